@@ -11,8 +11,8 @@
 #include "world/body_notes.h"
 #include "world/characters.h"
 #include "world/facing.h"
-#include "world/senses.h"
 #include "world/physics_queries.h"
+#include "world/senses.h"
 #include "world/velocity.h"
 #include "world/ways.h"
 

@@ -6,8 +6,8 @@
 #include "common/names.h"
 #include "common/nodes.h"
 #include "sc_native_actions.h"
-#include "world/physics_queries.h"
 #include "world/parent_space.h"
+#include "world/physics_queries.h"
 
 #include <godot_cpp/classes/array_mesh.hpp>
 #include <godot_cpp/classes/collision_object2d.hpp>

@@ -7,8 +7,8 @@
 #include "common/values.h"
 #include "sc_native_actions.h"
 #include "world/body_notes.h"
-#include "world/sprite_sides.h"
 #include "world/parent_space.h"
+#include "world/sprite_sides.h"
 
 #include <godot_cpp/classes/animated_sprite2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>

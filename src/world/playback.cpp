@@ -7,9 +7,9 @@
 #include "common/names.h"
 #include "common/twins.h"
 #include "sc_native_actions.h"
-#include "world/sprite_sides.h"
 #include "world/found_node.h"
 #include "world/sounds.h"
+#include "world/sprite_sides.h"
 
 #include <godot_cpp/classes/animated_sprite2d.hpp>
 #include <godot_cpp/classes/animated_sprite3d.hpp>

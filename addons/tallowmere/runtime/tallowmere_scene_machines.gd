@@ -14,9 +14,10 @@ static func note(machine: Node, about: Dictionary, path_of: Dictionary, asks: bo
 	if _is_off(machine):
 		return
 	if asks:
-		about.merge(SceneMenus.doing_on_return(machine))
+		var doing := SceneMenus.doing_on_return(machine)
+		about.merge(doing)
 		about.erase("led_there")
-		var seen := SceneMenus.seen_on_return(machine)
+		var seen := SceneMenus.seen_on_return(machine, doing)
 		for node in seen:
 			if path_of.has(node):
 				about.get_or_add("seen", {})[path_of[node]] = seen[node]

@@ -12,7 +12,7 @@ static func open_in(scene: Node, path_of: Dictionary, machines: Array) -> Array:
 	var open := _running_on(path_of) if scene.get_tree().paused else []
 	for machine in machines:
 		var shown := _shown_for_a_while(machine)
-		var seen := seen_on_return(machine) if shown else {}
+		var seen := seen_on_return(machine, doing_on_return(machine)) if shown else {}
 		open += shown.filter(func(menu): return not seen.get(menu))
 	return open.filter(func(menu): return path_of.has(menu)).map(func(menu): return path_of[menu])
 
@@ -77,10 +77,10 @@ static func doing_on_return(machine: SCMachine) -> Dictionary:
 
 
 # Whether that is seen then which the machine shows and hides.
-static func seen_on_return(machine: SCMachine) -> Dictionary:
+static func seen_on_return(machine: SCMachine, doing: Dictionary) -> Dictionary:
 	var seen := {}
 	var for_a_while := _for_a_while(machine)
-	for name in doing_on_return(machine).get("led_there", []) if for_a_while else []:
+	for name in doing.get("led_there", []) if for_a_while else []:
 		for action in _changes_in(machine.find_state(name)):
 			var node := _node_of(machine, action)
 			if for_a_while.has(node) and action.what != SCSetVisibleAction.TOGGLE:

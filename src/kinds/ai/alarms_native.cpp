@@ -3,8 +3,8 @@
 // Whoever is told may free anybody: the next one on the list, the one who tells, the machine. So both first find out whom
 // they reach, and look each of them up again when its turn comes.
 #include "common/ids.h"
-#include "kinds/ai/alarms.h"
 #include "kinds/action_shapes.h"
+#include "kinds/ai/alarms.h"
 #include "kinds/steering.h"
 #include "sc_machine.h"
 #include "world/senses.h"

@@ -6,8 +6,8 @@
 // since, what lies across the direction is left over and goes.
 #include "common/own_memory.h"
 #include "common/twins.h"
-#include "kinds/ai/circling.h"
 #include "kinds/action_shapes.h"
+#include "kinds/ai/circling.h"
 #include "kinds/steering.h"
 #include "world/characters.h"
 

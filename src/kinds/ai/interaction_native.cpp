@@ -1,8 +1,8 @@
 // What Interaction does while a machine runs.
 #include "common/ids.h"
+#include "kinds/action_shapes.h"
 #include "kinds/ai/interaction.h"
 #include "kinds/ai/prompt.h"
-#include "kinds/action_shapes.h"
 #include "sc_machine.h"
 #include "world/in_the_game.h"
 #include "world/input.h"

@@ -5,8 +5,8 @@
 // square of the grid then stands together in a few stretches of the list, one for each column, and empty squares cost
 // nothing, however many there are. The pushes are added up in this order, so that a seeded game repeats.
 #include "common/name_map.h"
-#include "kinds/ai/keep_apart.h"
 #include "kinds/action_shapes.h"
+#include "kinds/ai/keep_apart.h"
 #include "kinds/steering.h"
 #include "world/bodies.h"
 #include "world/in_the_game.h"

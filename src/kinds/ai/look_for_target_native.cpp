@@ -10,8 +10,8 @@
 #include "common/ids.h"
 #include "common/internal_nodes.h"
 #include "common/own_memory.h"
-#include "kinds/ai/look_for_target.h"
 #include "kinds/action_shapes.h"
+#include "kinds/ai/look_for_target.h"
 #include "kinds/steering.h"
 #include "world/senses.h"
 

@@ -3,8 +3,8 @@
 // Each tick reads the settings first, then moves the body, and sends its event last: an event can end the state, free
 // anybody, or let another machine that shares the template fill the settings.
 #include "common/own_memory.h"
-#include "kinds/ai/pursuit.h"
 #include "kinds/action_shapes.h"
+#include "kinds/ai/pursuit.h"
 #include "kinds/steering.h"
 #include "sc_fast_lane.h"
 #include "world/body_notes.h"

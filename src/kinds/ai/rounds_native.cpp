@@ -2,9 +2,9 @@
 // body that falls and has no agent, the edge of its floor counts as that place.
 #include "common/own_memory.h"
 #include "common/twins.h"
+#include "kinds/action_shapes.h"
 #include "kinds/ai/rounds.h"
 #include "kinds/ai/strolls.h"
-#include "kinds/action_shapes.h"
 #include "kinds/steering.h"
 #include "sc_fast_lane.h"
 #include "world/ways.h"

@@ -1,10 +1,10 @@
 // What Take Cover does while a machine runs: it picks its place as the state is entered, and then goes and stays there.
 #include "common/own_memory.h"
-#include "kinds/ai/take_cover.h"
 #include "kinds/action_shapes.h"
+#include "kinds/ai/take_cover.h"
 #include "kinds/steering.h"
-#include "world/senses.h"
 #include "world/physics_queries.h"
+#include "world/senses.h"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 

@@ -8,11 +8,11 @@
 #include "common/known_node.h"
 #include "common/own_memory.h"
 #include "common/twins.h"
-#include "kinds/animation/animation_event.h"
 #include "kinds/action_shapes.h"
+#include "kinds/animation/animation_event.h"
 #include "world/animation_trees.h"
-#include "world/sprite_sides.h"
 #include "world/playback.h"
+#include "world/sprite_sides.h"
 
 #include <godot_cpp/classes/animated_sprite2d.hpp>
 #include <godot_cpp/classes/animated_sprite3d.hpp>

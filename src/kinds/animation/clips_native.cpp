@@ -1,7 +1,7 @@
 // How Stop Animation, Seek Animation and Set Animation Speed work while a machine runs.
 #include "common/twins.h"
-#include "kinds/animation/clips.h"
 #include "kinds/action_shapes.h"
+#include "kinds/animation/clips.h"
 #include "world/animation_trees.h"
 #include "world/found_node.h"
 #include "world/playback.h"

@@ -8,8 +8,8 @@
 // and not before the blend is over.
 #include "common/helper_of.h"
 #include "common/own_memory.h"
-#include "kinds/animation/play_animation.h"
 #include "kinds/action_shapes.h"
+#include "kinds/animation/play_animation.h"
 #include "world/animation_trees.h"
 #include "world/found_node.h"
 #include "world/own_copies.h"

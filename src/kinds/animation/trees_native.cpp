@@ -3,8 +3,8 @@
 // A tree follows what it is told only in its own next frame, which may come after several ticks of a machine. So whoever
 // waits for it first has to see that it took the order.
 #include "common/own_memory.h"
-#include "kinds/animation/trees.h"
 #include "kinds/action_shapes.h"
+#include "kinds/animation/trees.h"
 #include "world/animation_trees.h"
 #include "world/found_node.h"
 #include "world/frames_since.h"

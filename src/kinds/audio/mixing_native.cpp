@@ -1,6 +1,6 @@
 // How the kinds that change how something sounds work while a machine runs.
-#include "kinds/audio/mixing.h"
 #include "kinds/action_shapes.h"
+#include "kinds/audio/mixing.h"
 #include "world/passing.h"
 #include "world/sounds.h"
 

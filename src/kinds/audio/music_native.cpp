@@ -1,6 +1,6 @@
 // How Play Music and Stop Music work while a machine runs. The add-on's music script does the playing.
-#include "kinds/audio/music.h"
 #include "kinds/action_shapes.h"
+#include "kinds/audio/music.h"
 #include "world/sounds.h"
 
 namespace {

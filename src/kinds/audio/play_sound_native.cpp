@@ -1,6 +1,6 @@
 // How the kinds that play a sound work while a machine runs.
-#include "kinds/audio/play_sound.h"
 #include "kinds/action_shapes.h"
+#include "kinds/audio/play_sound.h"
 #include "world/begun_sounds.h"
 #include "world/playback.h"
 #include "world/sounds.h"

@@ -1,8 +1,8 @@
 // How Text To Speech works while a machine runs. The speech service is one for the whole computer: whoever waits for his
 // own words waits for those before them, too.
 #include "common/unloading.h"
-#include "kinds/audio/speech.h"
 #include "kinds/action_shapes.h"
+#include "kinds/audio/speech.h"
 
 #include <godot_cpp/classes/display_server.hpp>
 #include <godot_cpp/classes/project_settings.hpp>

@@ -1,6 +1,6 @@
 // What Set Background Color does while a machine runs.
-#include "kinds/camera/background_color.h"
 #include "kinds/action_shapes.h"
+#include "kinds/camera/background_color.h"
 #include "world/found_node.h"
 #include "world/own_copies.h"
 

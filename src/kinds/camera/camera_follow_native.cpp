@@ -1,9 +1,9 @@
 // What Camera Follow does while a machine runs.
 #include "common/ids.h"
 #include "common/own_memory.h"
+#include "kinds/action_shapes.h"
 #include "kinds/camera/camera_follow.h"
 #include "kinds/camera/view_ray.h"
-#include "kinds/action_shapes.h"
 #include "world/camera_lead.h"
 #include "world/cameras.h"
 #include "world/passing.h"

@@ -5,8 +5,8 @@
 // down, but for a cave here and there. The wall at the back of a cave, and a meadow that is seen from above, are closed, too:
 // they are drawn up to their edge, and have nothing solid there.
 #include "common/loops.h"
-#include "kinds/camera/camera_limits.h"
 #include "kinds/action_shapes.h"
+#include "kinds/camera/camera_limits.h"
 #include "world/cameras.h"
 #include "world/collision_shapes.h"
 

@@ -4,8 +4,8 @@
 // its own shake counts there. When the machine goes, as that of a bomb does, the rest of its shake is left to the camera.
 #include "common/by_object.h"
 #include "common/ids.h"
-#include "kinds/camera/camera_shake.h"
 #include "kinds/action_shapes.h"
+#include "kinds/camera/camera_shake.h"
 #include "sc_machine.h"
 #include "world/cameras.h"
 #include "world/passing.h"

@@ -1,8 +1,8 @@
 // What Camera Zoom does while a machine runs. Of several that zoom a camera, the one that came last does.
 #include "common/by_object.h"
 #include "common/ids.h"
-#include "kinds/camera/camera_zoom.h"
 #include "kinds/action_shapes.h"
+#include "kinds/camera/camera_zoom.h"
 #include "world/cameras.h"
 
 #include <godot_cpp/core/math.hpp>

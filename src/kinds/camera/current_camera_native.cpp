@@ -1,7 +1,7 @@
 // What Get Current Camera and Switch Camera do while a machine runs.
 #include "common/twins.h"
-#include "kinds/camera/current_camera.h"
 #include "kinds/action_shapes.h"
+#include "kinds/camera/current_camera.h"
 #include "world/cameras.h"
 
 namespace {

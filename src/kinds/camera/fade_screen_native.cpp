@@ -3,9 +3,9 @@
 // One layer above everything covers the screen, for the whole game: it stays through changes of scene, and its fades go on
 // through pauses. While one runs, the layer remembers its tween and what finishes the action. A newer fade takes over from
 // where the colour is then, and the older action is finished at once.
+#include "kinds/action_shapes.h"
 #include "kinds/camera/fade_screen.h"
 #include "kinds/root_helper.h"
-#include "kinds/action_shapes.h"
 #include "world/first_frames.h"
 
 #include <godot_cpp/classes/callback_tweener.hpp>

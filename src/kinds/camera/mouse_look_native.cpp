@@ -1,6 +1,6 @@
 // What Mouse Look does while a machine runs.
-#include "kinds/camera/mouse_look.h"
 #include "kinds/action_shapes.h"
+#include "kinds/camera/mouse_look.h"
 #include "world/mouse_looking.h"
 #include "world/mouse_owner.h"
 

@@ -5,10 +5,10 @@
 // Where it stands on the ball can't be told from its place: a wall, a shoulder or its trailing keep it off. So a state that
 // is left notes that on the camera, and the next one goes on from there, unless somebody has moved the camera since.
 #include "common/kept_memory.h"
+#include "kinds/action_shapes.h"
 #include "kinds/camera/lasting_kicks.h"
 #include "kinds/camera/orbit_camera.h"
 #include "kinds/camera/view_ray.h"
-#include "kinds/action_shapes.h"
 #include "world/camera_lead.h"
 #include "world/cameras.h"
 #include "world/input.h"

@@ -1,6 +1,6 @@
 // What World To Screen and Screen To World do while a machine runs.
-#include "kinds/camera/screen_points.h"
 #include "kinds/action_shapes.h"
+#include "kinds/camera/screen_points.h"
 #include "world/cameras.h"
 #include "world/physics_queries.h"
 

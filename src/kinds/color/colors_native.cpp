@@ -1,6 +1,6 @@
 // What the colour actions do while a machine runs.
-#include "kinds/color/colors.h"
 #include "kinds/action_shapes.h"
+#include "kinds/color/colors.h"
 
 #include <godot_cpp/core/math.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>

@@ -1,7 +1,7 @@
 // What Heal and Hurt do while a machine runs.
 #include "common/ids.h"
-#include "kinds/combat/health.h"
 #include "kinds/action_shapes.h"
+#include "kinds/combat/health.h"
 #include "sc_machine.h"
 #include "world/hits.h"
 

@@ -1,6 +1,6 @@
 // How the conditions about distances are answered while a machine runs.
-#include "kinds/conditions/distance.h"
 #include "kinds/action_shapes.h"
+#include "kinds/conditions/distance.h"
 #include "kinds/steering.h"
 #include "sc_machine.h"
 #include "world/body_notes.h"

@@ -1,7 +1,7 @@
 // How the condition about a file or a folder is answered while a machine runs.
+#include "kinds/action_shapes.h"
 #include "kinds/conditions/files.h"
 #include "kinds/files/file_names.h"
-#include "kinds/action_shapes.h"
 
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/file_access.hpp>

@@ -1,6 +1,6 @@
 // How the condition about an input is answered while a machine runs.
-#include "kinds/conditions/input.h"
 #include "kinds/action_shapes.h"
+#include "kinds/conditions/input.h"
 #include "sc_machine.h"
 #include "world/input.h"
 

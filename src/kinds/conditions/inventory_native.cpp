@@ -1,7 +1,7 @@
 // How the Inventory Has condition is answered while a machine runs.
+#include "kinds/action_shapes.h"
 #include "kinds/conditions/inventory.h"
 #include "kinds/items/items.h"
-#include "kinds/action_shapes.h"
 
 #include <algorithm>
 

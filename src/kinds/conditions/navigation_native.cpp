@@ -1,6 +1,6 @@
 // How the condition about ways over the navigation mesh is answered while a machine runs.
-#include "kinds/conditions/navigation.h"
 #include "kinds/action_shapes.h"
+#include "kinds/conditions/navigation.h"
 #include "kinds/steering.h"
 #include "world/ways.h"
 

@@ -1,8 +1,8 @@
 // How the conditions about a node are answered while a machine runs.
+#include "kinds/action_shapes.h"
 #include "kinds/conditions/nodes.h"
 #include "kinds/node_classes.h"
 #include "kinds/property_text.h"
-#include "kinds/action_shapes.h"
 #include "world/in_the_game.h"
 
 namespace {

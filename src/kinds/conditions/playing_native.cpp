@@ -1,6 +1,6 @@
 // How the condition about animations and sounds is answered while a machine runs.
-#include "kinds/conditions/playing.h"
 #include "kinds/action_shapes.h"
+#include "kinds/conditions/playing.h"
 #include "world/animation_trees.h"
 #include "world/found_node.h"
 #include "world/playback.h"

@@ -1,7 +1,7 @@
 // How the conditions about the player's progress are answered while a machine runs.
+#include "kinds/action_shapes.h"
 #include "kinds/conditions/progress.h"
 #include "kinds/quests/quest_script.h"
-#include "kinds/action_shapes.h"
 #include "kinds/ui/dialogue_scripts.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // How the condition about a Data record is answered while a machine runs.
 #include "common/addon_script.h"
-#include "kinds/conditions/records.h"
 #include "kinds/action_shapes.h"
+#include "kinds/conditions/records.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 // How the conditions about the screen are answered while a machine runs.
-#include "kinds/conditions/screen.h"
 #include "kinds/action_shapes.h"
+#include "kinds/conditions/screen.h"
 #include "world/pointer_over_ui.h"
 
 #include <godot_cpp/classes/camera3d.hpp>

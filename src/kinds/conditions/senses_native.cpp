@@ -1,6 +1,6 @@
 // How the conditions about what a character sees are answered while a machine runs.
-#include "kinds/conditions/senses.h"
 #include "kinds/action_shapes.h"
+#include "kinds/conditions/senses.h"
 #include "sc_machine.h"
 #include "world/senses.h"
 

@@ -1,8 +1,8 @@
 // How the conditions about states are answered while a machine runs.
 #include "common/elapsed.h"
 #include "common/loops.h"
-#include "kinds/conditions/states.h"
 #include "kinds/action_shapes.h"
+#include "kinds/conditions/states.h"
 #include "sc_machine.h"
 
 #include <godot_cpp/variant/utility_functions.hpp>

@@ -1,6 +1,6 @@
 // How the Tile condition is answered while a machine runs.
-#include "kinds/conditions/tile.h"
 #include "kinds/action_shapes.h"
+#include "kinds/conditions/tile.h"
 #include "kinds/tiles/layers.h"
 
 namespace {

@@ -2,8 +2,8 @@
 //
 // A game's own node can be asked as well when it has the methods of an area, a rigid body or a character body.
 #include "common/twins.h"
-#include "kinds/conditions/touching.h"
 #include "kinds/action_shapes.h"
+#include "kinds/conditions/touching.h"
 #include "sc_machine.h"
 #include "world/characters.h"
 #include "world/facing.h"

@@ -1,6 +1,6 @@
 // How the conditions about values and chance are answered while a machine runs.
-#include "kinds/conditions/variables.h"
 #include "kinds/action_shapes.h"
+#include "kinds/conditions/variables.h"
 #include "sc_machine.h"
 
 #include <godot_cpp/variant/utility_functions.hpp>

@@ -1,6 +1,6 @@
 // How the condition about being in water is answered while a machine runs.
-#include "kinds/conditions/water.h"
 #include "kinds/action_shapes.h"
+#include "kinds/conditions/water.h"
 #include "world/water.h"
 
 namespace {

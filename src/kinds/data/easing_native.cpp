@@ -2,9 +2,9 @@
 // each update writes it once, at the share of the way that belongs to the time gone by.
 #include "common/kept_memory.h"
 #include "common/own_memory.h"
+#include "kinds/action_shapes.h"
 #include "kinds/easing.h"
 #include "kinds/items/items.h"
-#include "kinds/action_shapes.h"
 #include "sc_machine.h"
 
 #include <godot_cpp/classes/curve.hpp>

@@ -1,6 +1,6 @@
 // What the Expression action does while a machine runs, and the reading of formulas as scripts reach it by name.
-#include "kinds/data/formula.h"
 #include "kinds/action_shapes.h"
+#include "kinds/data/formula.h"
 
 #include <functional>
 

@@ -1,6 +1,6 @@
 // What High Score Table does while a machine runs.
-#include "kinds/data/high_scores.h"
 #include "kinds/action_shapes.h"
+#include "kinds/data/high_scores.h"
 
 #include <algorithm>
 

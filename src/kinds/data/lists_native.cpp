@@ -2,8 +2,8 @@
 //
 // A list or table is never changed in place, since others may hold the same one: a copy is changed and written back
 // whole. That comes before the answer and the event, which may lead to states that change the variable again.
-#include "kinds/data/lists.h"
 #include "kinds/action_shapes.h"
+#include "kinds/data/lists.h"
 
 #include <godot_cpp/core/math.hpp>
 

@@ -1,7 +1,7 @@
 // What the data actions do while a machine runs: arithmetic on numbers.
+#include "kinds/action_shapes.h"
 #include "kinds/data/math.h"
 #include "kinds/kept_rest.h"
-#include "kinds/action_shapes.h"
 
 #include <godot_cpp/core/math.hpp>
 

@@ -1,7 +1,7 @@
 // What Get Property does while a machine runs.
+#include "kinds/action_shapes.h"
 #include "kinds/data/property.h"
 #include "kinds/property_text.h"
-#include "kinds/action_shapes.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 // What the random data actions do while a machine runs. All chance in a game comes from the engine's one generator, so
 // that a seed fixes every choice, in the order in which they are made.
+#include "kinds/action_shapes.h"
 #include "kinds/data/random.h"
 #include "kinds/seeds.h"
-#include "kinds/action_shapes.h"
 
 #include <godot_cpp/variant/utility_functions.hpp>
 

@@ -4,8 +4,8 @@
 // matter: it is asked by name, and the script tallowmere_data.gd finds it and says what is missing.
 #include "common/addon_script.h"
 #include "common/engine_bridge.h"
-#include "kinds/data/records.h"
 #include "kinds/action_shapes.h"
+#include "kinds/data/records.h"
 
 #include <godot_cpp/variant/utility_functions.hpp>
 

@@ -1,6 +1,6 @@
 // What the data actions that work with text do while a machine runs.
-#include "kinds/data/text.h"
 #include "kinds/action_shapes.h"
+#include "kinds/data/text.h"
 
 #include <algorithm>
 #include <optional>

@@ -1,8 +1,8 @@
 // What the vector actions do while a machine runs: sums with directions and places, their parts, and random ones.
 //
 // Everything is written once for Vector2 and Vector3. What a value or a variable holds decides which of them it is.
-#include "kinds/data/vectors.h"
 #include "kinds/action_shapes.h"
+#include "kinds/data/vectors.h"
 
 #include <godot_cpp/core/math.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>

@@ -1,8 +1,8 @@
 // What Display Settings, Set Ui Scale and Run When Unfocused do while a machine runs.
+#include "kinds/action_shapes.h"
 #include "kinds/display/display.h"
 #include "kinds/display/unfocused_watcher.h"
 #include "kinds/root_helper.h"
-#include "kinds/action_shapes.h"
 
 #include <godot_cpp/classes/display_server.hpp>
 #include <godot_cpp/classes/engine.hpp>

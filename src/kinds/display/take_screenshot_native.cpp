@@ -1,7 +1,7 @@
 // What Take Screenshot does while a machine runs.
 #include "common/ids.h"
-#include "kinds/display/take_screenshot.h"
 #include "kinds/action_shapes.h"
+#include "kinds/display/take_screenshot.h"
 
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/dir_access.hpp>

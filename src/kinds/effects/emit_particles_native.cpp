@@ -1,6 +1,6 @@
 // What Emit Particles does while a machine runs.
-#include "kinds/effects/emit_particles.h"
 #include "kinds/action_shapes.h"
+#include "kinds/effects/emit_particles.h"
 #include "world/found_node.h"
 
 #include <godot_cpp/classes/cpu_particles2d.hpp>

@@ -1,8 +1,8 @@
 // What the kinds that change the whole picture do while a machine runs.
 //
 // Scenes may share an Environment, so its holder gets a copy before the first change.
-#include "kinds/effects/environment.h"
 #include "kinds/action_shapes.h"
+#include "kinds/effects/environment.h"
 #include "kinds/timed_change.h"
 #include "world/found_node.h"
 #include "world/own_copies.h"

@@ -2,8 +2,8 @@
 //
 // The marks of one part are drawn as one thing, whoever lays them: a ring in which a new mark takes the place of the
 // oldest.
-#include "kinds/effects/leave_marks.h"
 #include "kinds/action_shapes.h"
+#include "kinds/effects/leave_marks.h"
 #include "world/dungeon_floor.h"
 #include "world/new_nodes.h"
 #include "world/own_copies.h"

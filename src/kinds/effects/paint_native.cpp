@@ -1,8 +1,8 @@
 // What the kinds that repaint 3D things do while a machine runs.
 #include "common/helper_of.h"
+#include "kinds/action_shapes.h"
 #include "kinds/effects/mesh_parts.h"
 #include "kinds/effects/paint.h"
-#include "kinds/action_shapes.h"
 #include "kinds/timed_change.h"
 
 #include <godot_cpp/classes/mesh.hpp>

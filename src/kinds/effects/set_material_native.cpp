@@ -1,8 +1,8 @@
 // What Set Material does while a machine runs.
 #include "common/helper_of.h"
+#include "kinds/action_shapes.h"
 #include "kinds/effects/mesh_parts.h"
 #include "kinds/effects/set_material.h"
-#include "kinds/action_shapes.h"
 #include "world/passing.h"
 
 #include <godot_cpp/classes/geometry_instance3d.hpp>

@@ -1,7 +1,7 @@
 // What Set Modulate does while a machine runs.
 #include "common/helper_of.h"
-#include "kinds/effects/set_modulate.h"
 #include "kinds/action_shapes.h"
+#include "kinds/effects/set_modulate.h"
 #include "kinds/timed_change.h"
 #include "world/found_node.h"
 

@@ -1,8 +1,8 @@
 // What Set Shader Parameter does while a machine runs.
 #include "common/helper_of.h"
+#include "kinds/action_shapes.h"
 #include "kinds/effects/mesh_parts.h"
 #include "kinds/effects/set_shader_value.h"
-#include "kinds/action_shapes.h"
 #include "world/own_copies.h"
 #include "world/passing.h"
 

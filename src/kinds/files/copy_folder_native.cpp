@@ -2,9 +2,9 @@
 // is over.
 #include "common/files.h"
 #include "common/unloading.h"
+#include "kinds/action_shapes.h"
 #include "kinds/files/file_names.h"
 #include "kinds/files/folders.h"
-#include "kinds/action_shapes.h"
 
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/file_access.hpp>

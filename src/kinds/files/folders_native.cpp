@@ -1,9 +1,9 @@
 // What Move To Bin, Choose Folder and Run Program do while a machine runs.
 #include "common/files.h"
 #include "common/ids.h"
+#include "kinds/action_shapes.h"
 #include "kinds/files/file_names.h"
 #include "kinds/files/folders.h"
-#include "kinds/action_shapes.h"
 
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/file_access.hpp>

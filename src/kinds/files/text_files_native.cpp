@@ -1,9 +1,9 @@
 // What Read File, Write File and Change Text In File do while a machine runs. A name that leads out of user:// comes from
 // what a player typed, and is no file of the game's.
 #include "common/files.h"
+#include "kinds/action_shapes.h"
 #include "kinds/files/file_names.h"
 #include "kinds/files/text_files.h"
-#include "kinds/action_shapes.h"
 
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/file_access.hpp>

@@ -1,6 +1,6 @@
 // What Assert does while a machine runs.
-#include "kinds/flow/assert.h"
 #include "kinds/action_shapes.h"
+#include "kinds/flow/assert.h"
 
 #include <godot_cpp/classes/os.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>

@@ -1,9 +1,9 @@
 // What Draw Debug does while a machine runs: it works out the lines of a shape and hands them to the node that draws.
 //
 // A shape is a row of points in global coordinates, two for each line. Rings and boxes are written once for 2D and 3D.
+#include "kinds/action_shapes.h"
 #include "kinds/flow/debug_drawings.h"
 #include "kinds/flow/draw_debug.h"
-#include "kinds/action_shapes.h"
 
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/os.hpp>

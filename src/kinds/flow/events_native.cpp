@@ -1,8 +1,8 @@
 // What leads a running machine on, to a state or with an event, and what tells how it got here.
 #include "design/state.h"
+#include "kinds/action_shapes.h"
 #include "kinds/flow/events.h"
 #include "kinds/flow/flow.h"
-#include "kinds/action_shapes.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>

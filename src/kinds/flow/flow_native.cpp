@@ -1,9 +1,9 @@
 // What the flow actions do while a machine runs: wait, send an event, change a variable.
 #include "common/own_memory.h"
+#include "kinds/action_shapes.h"
 #include "kinds/flow/flow.h"
 #include "kinds/items/items.h"
 #include "kinds/kept_rest.h"
-#include "kinds/action_shapes.h"
 #include "sc_machine.h"
 
 #include <godot_cpp/variant/utility_functions.hpp>

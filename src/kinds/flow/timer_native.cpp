@@ -4,8 +4,8 @@
 // set it: once it holds something else than the timer wrote, the timer goes on from there.
 #include "common/elapsed.h"
 #include "common/own_memory.h"
-#include "kinds/flow/timer.h"
 #include "kinds/action_shapes.h"
+#include "kinds/flow/timer.h"
 
 #include <cmath>
 

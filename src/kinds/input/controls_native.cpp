@@ -1,6 +1,6 @@
 // What Rebind Input does while a machine runs: a node below the machine waits for the player's press.
-#include "kinds/input/controls.h"
 #include "kinds/action_shapes.h"
+#include "kinds/input/controls.h"
 #include "world/input.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // What the kinds about the player's devices do while a machine runs.
+#include "kinds/action_shapes.h"
 #include "kinds/input/devices.h"
 #include "kinds/input/devices_script.h"
-#include "kinds/action_shapes.h"
 
 #include <godot_cpp/classes/display_server.hpp>
 #include <godot_cpp/classes/input.hpp>

@@ -1,6 +1,6 @@
 // What Event On Signal does while a machine runs.
-#include "kinds/input/event_on_signal.h"
 #include "kinds/action_shapes.h"
+#include "kinds/input/event_on_signal.h"
 #include "sc_machine.h"
 
 #include <algorithm>

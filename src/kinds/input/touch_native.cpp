@@ -1,8 +1,8 @@
 // What Touch Count and Pinch do while a machine runs. Touch Gesture stands in touch_gesture_native.cpp.
 #include "common/own_memory.h"
+#include "kinds/action_shapes.h"
 #include "kinds/input/fingers.h"
 #include "kinds/input/touch.h"
-#include "kinds/action_shapes.h"
 #include "world/cameras.h"
 #include "world/mouse_looking.h"
 

@@ -13,9 +13,9 @@
 #include "common/helper_of.h"
 #include "common/loops.h"
 #include "common/timed_work.h"
+#include "kinds/action_shapes.h"
 #include "kinds/input/fingers.h"
 #include "kinds/input/touch_stick.h"
-#include "kinds/action_shapes.h"
 #include "sc_machine.h"
 
 #include <godot_cpp/classes/canvas_layer.hpp>

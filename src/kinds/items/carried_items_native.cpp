@@ -1,7 +1,7 @@
 // What the kinds for what is carried do while a machine runs. How items stack and what fits is the inventories' business.
+#include "kinds/action_shapes.h"
 #include "kinds/items/carried_items.h"
 #include "kinds/items/items.h"
-#include "kinds/action_shapes.h"
 
 #include <set>
 

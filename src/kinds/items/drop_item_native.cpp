@@ -2,9 +2,9 @@
 //
 // A pickup joins the world with the item in it: one that frees itself when it is empty must not take the item along. What
 // doesn't fit into the pickup stays where it was.
+#include "kinds/action_shapes.h"
 #include "kinds/items/drop_item.h"
 #include "kinds/items/items.h"
-#include "kinds/action_shapes.h"
 #include "world/dungeon_floor.h"
 #include "world/new_nodes.h"
 

@@ -3,10 +3,10 @@
 // Whoever hears of one drop may free the body or end the state; the rest drops all the same, where the body was.
 #include "common/helper_of.h"
 #include "common/ids.h"
+#include "kinds/action_shapes.h"
 #include "kinds/items/drop_loot.h"
 #include "kinds/items/item_numbers.h"
 #include "kinds/items/items.h"
-#include "kinds/action_shapes.h"
 #include "world/body_notes.h"
 #include "world/collision_shapes.h"
 #include "world/dungeon_floor.h"

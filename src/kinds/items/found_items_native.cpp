@@ -1,7 +1,7 @@
 // What Pick Item, Offer Item, Give Item and New Run do while a machine runs. Which items turned up is the add-on's business.
+#include "kinds/action_shapes.h"
 #include "kinds/items/found_items.h"
 #include "kinds/items/items.h"
-#include "kinds/action_shapes.h"
 #include "sc_machine.h"
 
 namespace {

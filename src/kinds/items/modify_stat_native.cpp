@@ -1,7 +1,7 @@
 // What Modify Stat does while a machine runs. The numbers are the business of the add-on's script.
+#include "kinds/action_shapes.h"
 #include "kinds/items/items.h"
 #include "kinds/items/modify_stat.h"
-#include "kinds/action_shapes.h"
 
 namespace {
 

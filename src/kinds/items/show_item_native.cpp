@@ -1,7 +1,7 @@
 // What Show Item does while a machine runs.
+#include "kinds/action_shapes.h"
 #include "kinds/items/items.h"
 #include "kinds/items/show_item.h"
-#include "kinds/action_shapes.h"
 
 #include <godot_cpp/classes/button.hpp>
 #include <godot_cpp/classes/label.hpp>

@@ -1,7 +1,7 @@
 // What Use Item does while a machine runs.
+#include "kinds/action_shapes.h"
 #include "kinds/items/items.h"
 #include "kinds/items/use_item.h"
-#include "kinds/action_shapes.h"
 
 namespace {
 

@@ -2,9 +2,9 @@
 //
 // When a number changes, whoever hears of it can fill the free place, or free an inventory. So every step looks whether it
 // worked, and whatever doesn't find its place goes back to where it was.
+#include "kinds/action_shapes.h"
 #include "kinds/items/items.h"
 #include "kinds/items/worn_items.h"
-#include "kinds/action_shapes.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
 // What the logic actions do while a machine runs: ask a question, work out a true or false, choose an event by a value.
 #include "common/own_memory.h"
+#include "kinds/action_shapes.h"
 #include "kinds/cases.h"
 #include "kinds/conditions/distance.h"
 #include "kinds/conditions/navigation.h"
 #include "kinds/conditions/playing.h"
 #include "kinds/conditions/touching.h"
 #include "kinds/logic/logic.h"
-#include "kinds/action_shapes.h"
 #include "sc_fast_lane.h"
 
 #include <godot_cpp/classes/engine.hpp>

@@ -4,8 +4,8 @@
 // So each step tells the machine's guard against those that the walk has got on; but for a walk without an end, which is
 // such a circle.
 #include "design/settings.h"
-#include "kinds/loop/loop.h"
 #include "kinds/action_shapes.h"
+#include "kinds/loop/loop.h"
 
 #include <algorithm>
 #include <climits>

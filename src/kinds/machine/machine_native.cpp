@@ -5,10 +5,10 @@
 // this machine itself. So each action first reads what it needs, and reaches the other machine last.
 #include "common/callable.h"
 #include "common/ids.h"
+#include "kinds/action_shapes.h"
 #include "kinds/flow/flow.h"
 #include "kinds/items/items.h"
 #include "kinds/machine/machine.h"
-#include "kinds/action_shapes.h"
 #include "sc_machine.h"
 
 #include <godot_cpp/core/object.hpp>

@@ -11,9 +11,9 @@
 #include "common/kept_memory.h"
 #include "design/lists.h"
 #include "design/transition.h"
+#include "kinds/action_shapes.h"
 #include "kinds/items/items.h"
 #include "kinds/machine/run_template.h"
-#include "kinds/action_shapes.h"
 #include "sc_machine.h"
 
 #include <godot_cpp/classes/engine.hpp>

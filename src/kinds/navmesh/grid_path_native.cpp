@@ -1,6 +1,6 @@
 // What Grid Path does while a machine runs.
-#include "kinds/navmesh/grid_path.h"
 #include "kinds/action_shapes.h"
+#include "kinds/navmesh/grid_path.h"
 #include "kinds/tiles/layers.h"
 #include "kinds/transform/kicks.h"
 #include "world/collision_shapes.h"

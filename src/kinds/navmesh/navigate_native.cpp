@@ -1,8 +1,8 @@
 // What Navigate To and Get Navigation Point do while a machine runs.
 #include "common/own_memory.h"
 #include "common/twins.h"
-#include "kinds/navmesh/navigate.h"
 #include "kinds/action_shapes.h"
+#include "kinds/navmesh/navigate.h"
 #include "kinds/steering.h"
 #include "world/ways.h"
 

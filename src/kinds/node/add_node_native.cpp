@@ -1,8 +1,8 @@
 // What Add Node does while a machine runs, and what scripts can ask about the kinds of node.
 #include "common/helper_of.h"
+#include "kinds/action_shapes.h"
 #include "kinds/node/add_node.h"
 #include "kinds/node_classes.h"
-#include "kinds/action_shapes.h"
 #include "world/new_nodes.h"
 
 namespace {

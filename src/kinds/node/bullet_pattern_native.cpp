@@ -4,9 +4,9 @@
 // A bullet's own code may run as it joins the game, so a volley is worked out before the first one is fired.
 #include "common/addon_script.h"
 #include "common/ids.h"
+#include "kinds/action_shapes.h"
 #include "kinds/node/bullet_pattern.h"
 #include "kinds/node/every_so_often.h"
-#include "kinds/action_shapes.h"
 #include "world/body_notes.h"
 #include "world/collision_shapes.h"
 #include "world/dungeon_floor.h"

@@ -4,10 +4,10 @@
 // So each reads all settings first, and afterwards touches nothing but the machine, which its caller holds.
 #include "common/helper_of.h"
 #include "common/own_memory.h"
+#include "kinds/action_shapes.h"
 #include "kinds/node/arguments.h"
 #include "kinds/node/calls.h"
 #include "kinds/node_classes.h"
-#include "kinds/action_shapes.h"
 
 #include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>

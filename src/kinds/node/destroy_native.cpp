@@ -1,8 +1,8 @@
 // What Queue Free does while a machine runs.
 #include "common/callable.h"
 #include "common/ids.h"
-#include "kinds/node/destroy.h"
 #include "kinds/action_shapes.h"
+#include "kinds/node/destroy.h"
 #include "world/collision_shapes.h"
 #include "world/passing.h"
 

@@ -1,7 +1,7 @@
 // What Duplicate does while a machine runs.
 #include "common/ids.h"
-#include "kinds/node/duplicate.h"
 #include "kinds/action_shapes.h"
+#include "kinds/node/duplicate.h"
 #include "world/new_nodes.h"
 #include "world/own_copies.h"
 #include "world/passing.h"

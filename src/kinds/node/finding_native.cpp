@@ -1,9 +1,9 @@
 // What the kinds that find nodes do while a machine runs.
 //
 // Whoever watches a variable runs as soon as it is written. So all settings are read before the first one is.
+#include "kinds/action_shapes.h"
 #include "kinds/node/children.h"
 #include "kinds/node/finding.h"
-#include "kinds/action_shapes.h"
 #include "world/in_the_game.h"
 
 #include <godot_cpp/classes/scene_tree.hpp>

@@ -1,9 +1,9 @@
 // What the kinds that work with groups do while a machine runs.
 #include "common/name_map.h"
+#include "kinds/action_shapes.h"
 #include "kinds/cases.h"
 #include "kinds/node/children.h"
 #include "kinds/node/groups.h"
-#include "kinds/action_shapes.h"
 #include "kinds/transform/places.h"
 #include "world/in_the_game.h"
 

@@ -1,8 +1,8 @@
 // What the kinds that change properties do while a machine runs.
 #include "common/own_memory.h"
+#include "kinds/action_shapes.h"
 #include "kinds/node/property.h"
 #include "kinds/property_text.h"
-#include "kinds/action_shapes.h"
 #include "kinds/timed_change.h"
 #include "kinds/transform/by_amount.h"
 #include "kinds/transform/kicks.h"

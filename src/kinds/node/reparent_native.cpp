@@ -5,8 +5,8 @@
 // of its own step.
 #include "common/callable.h"
 #include "common/ids.h"
-#include "kinds/node/reparent.h"
 #include "kinds/action_shapes.h"
+#include "kinds/node/reparent.h"
 #include "sc_machine.h"
 
 #include <godot_cpp/classes/scene_tree.hpp>

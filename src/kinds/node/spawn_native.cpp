@@ -5,10 +5,10 @@
 // comes after a warning waits in the same form, and needs neither the state nor the machine any more.
 #include "common/callable.h"
 #include "common/ids.h"
+#include "kinds/action_shapes.h"
 #include "kinds/node/children.h"
 #include "kinds/node/every_so_often.h"
 #include "kinds/node/spawn.h"
-#include "kinds/action_shapes.h"
 #include "world/areas.h"
 #include "world/body_notes.h"
 #include "world/joining.h"

@@ -1,8 +1,8 @@
 // What Apply Force does while a machine runs.
 #include "common/addon_script.h"
 #include "common/twins.h"
-#include "kinds/physics/apply_force.h"
 #include "kinds/action_shapes.h"
+#include "kinds/physics/apply_force.h"
 #include "world/body_notes.h"
 #include "world/passing.h"
 #include "world/velocity.h"

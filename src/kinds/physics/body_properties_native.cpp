@@ -3,8 +3,8 @@
 // What lies still sleeps, and would lie on a slope that has become ice for ever. So a body is woken with what rests on it,
 // but only by a new value: one that is set on every frame must let it sleep.
 #include "common/twins.h"
-#include "kinds/physics/body_properties.h"
 #include "kinds/action_shapes.h"
+#include "kinds/physics/body_properties.h"
 #include "world/collision_shapes.h"
 #include "world/physics_queries.h"
 

@@ -5,8 +5,8 @@
 // the state, by body and action.
 #include "common/by_object.h"
 #include "common/own_memory.h"
-#include "kinds/physics/dash.h"
 #include "kinds/action_shapes.h"
+#include "kinds/physics/dash.h"
 #include "kinds/steering.h"
 #include "world/body_notes.h"
 #include "world/characters.h"

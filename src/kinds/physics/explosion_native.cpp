@@ -4,8 +4,8 @@
 // settings are read before the first one, and nodes are looked up again after each.
 #include "common/addon_script.h"
 #include "common/ids.h"
-#include "kinds/physics/explosion.h"
 #include "kinds/action_shapes.h"
+#include "kinds/physics/explosion.h"
 #include "sc_machine.h"
 #include "world/collision_shapes.h"
 #include "world/hits.h"

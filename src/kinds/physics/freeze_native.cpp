@@ -1,6 +1,6 @@
 // What Freeze does while a machine runs.
-#include "kinds/physics/freeze.h"
 #include "kinds/action_shapes.h"
+#include "kinds/physics/freeze.h"
 #include "world/jolt.h"
 #include "world/passing.h"
 

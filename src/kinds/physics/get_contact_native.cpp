@@ -3,9 +3,9 @@
 // What a body was touching is remembered on the body itself, for each machine and action: so a crate that rests on the
 // floor doesn't hit it again when its state begins anew.
 #include "common/twins.h"
+#include "kinds/action_shapes.h"
 #include "kinds/physics/looking.h"
 #include "kinds/physics/touches.h"
-#include "kinds/action_shapes.h"
 #include "world/physics_queries.h"
 
 #include <godot_cpp/classes/physics_direct_body_state2d.hpp>

@@ -4,9 +4,9 @@
 // finishes one tick after the launch, and moves the body all along, unless somebody else has done so in that frame.
 #include "common/addon_script.h"
 #include "common/own_memory.h"
+#include "kinds/action_shapes.h"
 #include "kinds/physics/jump.h"
 #include "kinds/physics/jump_arc.h"
-#include "kinds/action_shapes.h"
 #include "world/body_notes.h"
 #include "world/characters.h"
 

@@ -3,8 +3,8 @@
 // Its first update looks for a place to stand on top of the wall that the character touches. From then on it sets the
 // character's place in each tick: straight up in the first half of the time, across onto the ledge in the second.
 #include "common/own_memory.h"
-#include "kinds/physics/ledge_grab.h"
 #include "kinds/action_shapes.h"
+#include "kinds/physics/ledge_grab.h"
 #include "world/characters.h"
 
 #include <utility>

@@ -5,8 +5,8 @@
 // direction are left to gravity and Jump, unless the body doesn't fall. What Jump and the machine need to know stands on
 // the body as metadata.
 #include "common/own_memory.h"
-#include "kinds/physics/jump_arc.h"
 #include "kinds/action_shapes.h"
+#include "kinds/physics/jump_arc.h"
 #include "kinds/steering.h"
 #include "world/bodies.h"
 #include "world/body_notes.h"

@@ -1,6 +1,6 @@
 // What Set Collision does while a machine runs.
-#include "kinds/physics/set_collision.h"
 #include "kinds/action_shapes.h"
+#include "kinds/physics/set_collision.h"
 #include "world/collision_shapes.h"
 #include "world/passing.h"
 

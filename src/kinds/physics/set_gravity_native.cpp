@@ -1,7 +1,7 @@
 // What Set Gravity does while a machine runs.
 #include "common/twins.h"
-#include "kinds/physics/set_gravity.h"
 #include "kinds/action_shapes.h"
+#include "kinds/physics/set_gravity.h"
 #include "world/collision_shapes.h"
 #include "world/facing.h"
 #include "world/passing.h"

@@ -1,7 +1,7 @@
 // What Set Joint does while a machine runs.
 #include "common/helper_of.h"
-#include "kinds/physics/set_joint.h"
 #include "kinds/action_shapes.h"
+#include "kinds/physics/set_joint.h"
 #include "world/given.h"
 #include "world/physics_queries.h"
 

@@ -1,7 +1,7 @@
 // What Set Velocity and Get Velocity do while a machine runs.
 #include "common/twins.h"
-#include "kinds/physics/speeds.h"
 #include "kinds/action_shapes.h"
+#include "kinds/physics/speeds.h"
 #include "world/in_the_game.h"
 #include "world/velocity.h"
 

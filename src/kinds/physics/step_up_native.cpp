@@ -5,9 +5,9 @@
 // and may hang a little lower or higher than it stands. Whoever has just taken a step is on a stair, and the next steps are
 // looked for ahead, so that he isn't stopped by each. Nobody else is asked about before he touches a wall.
 #include "common/own_memory.h"
+#include "kinds/action_shapes.h"
 #include "kinds/physics/step_up.h"
 #include "kinds/physics/swim.h"
-#include "kinds/action_shapes.h"
 #include "world/body_notes.h"
 #include "world/characters.h"
 #include "world/collision_shapes.h"

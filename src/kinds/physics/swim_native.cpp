@@ -3,8 +3,8 @@
 // In the water the body weighs nothing, and its speed along the up direction is set in every tick; whoever walks it moves
 // it.
 #include "common/own_memory.h"
-#include "kinds/physics/swim.h"
 #include "kinds/action_shapes.h"
+#include "kinds/physics/swim.h"
 #include "world/characters.h"
 #include "world/input.h"
 #include "world/passing.h"

@@ -4,8 +4,8 @@
 // last tick, and the swinger gets the speed that goes with its height now.
 #include "common/ids.h"
 #include "common/own_memory.h"
-#include "kinds/physics/swing.h"
 #include "kinds/action_shapes.h"
+#include "kinds/physics/swing.h"
 #include "world/bodies.h"
 #include "world/body_notes.h"
 #include "world/characters.h"

@@ -1,8 +1,8 @@
 // What Get Last Collision, Get Overlapping and Event On Collision do while a machine runs.
 #include "common/twins.h"
+#include "kinds/action_shapes.h"
 #include "kinds/physics/looking.h"
 #include "kinds/physics/touches.h"
-#include "kinds/action_shapes.h"
 #include "sc_machine.h"
 #include "world/characters.h"
 #include "world/jolt.h"

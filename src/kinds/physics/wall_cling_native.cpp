@@ -1,8 +1,8 @@
 // What Wall Cling does while a machine runs: it caps the speed at which a character falls along a wall, and takes back
 // what gravity added to its way since the last tick. Everything else is left to whoever moves the character.
 #include "common/own_memory.h"
-#include "kinds/physics/wall_cling.h"
 #include "kinds/action_shapes.h"
+#include "kinds/physics/wall_cling.h"
 #include "world/characters.h"
 #include "world/input.h"
 

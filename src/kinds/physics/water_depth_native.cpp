@@ -1,6 +1,6 @@
 // What Get Water Depth does while a machine runs.
-#include "kinds/physics/water_depth.h"
 #include "kinds/action_shapes.h"
+#include "kinds/physics/water_depth.h"
 #include "world/water.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // What the quest kinds do while a machine runs.
+#include "kinds/action_shapes.h"
 #include "kinds/quests/quest_script.h"
 #include "kinds/quests/quests.h"
-#include "kinds/action_shapes.h"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 

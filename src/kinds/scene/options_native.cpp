@@ -1,6 +1,6 @@
 // What Screen Settings, Get Screen Size, Set Language and Set Mouse Mode do while a machine runs.
-#include "kinds/scene/options.h"
 #include "kinds/action_shapes.h"
+#include "kinds/scene/options.h"
 
 #include <godot_cpp/classes/display_server.hpp>
 #include <godot_cpp/classes/engine.hpp>

@@ -2,9 +2,9 @@
 // generator, in a fixed order.
 #include "common/files.h"
 #include "common/ids.h"
+#include "kinds/action_shapes.h"
 #include "kinds/scene/placement.h"
 #include "kinds/seeds.h"
-#include "kinds/action_shapes.h"
 #include "world/areas.h"
 #include "world/joining.h"
 #include "world/new_nodes.h"

@@ -10,11 +10,11 @@
 #include "common/loops.h"
 #include "design/lists.h"
 #include "design/state.h"
+#include "kinds/action_shapes.h"
 #include "kinds/items/items.h"
 #include "kinds/quests/quest_script.h"
 #include "kinds/scene/loaded_values.h"
 #include "kinds/scene/save_game.h"
-#include "kinds/action_shapes.h"
 #include "sc_machine.h"
 
 #include <godot_cpp/classes/dir_access.hpp>

@@ -4,10 +4,10 @@
 // goes with the old scene.
 #include "common/addon_script.h"
 #include "common/files.h"
+#include "kinds/action_shapes.h"
 #include "kinds/items/items.h"
 #include "kinds/scene/scenes.h"
 #include "kinds/scene/stopping.h"
-#include "kinds/action_shapes.h"
 #include "sc_machine.h"
 
 #include <godot_cpp/classes/resource_loader.hpp>

@@ -1,6 +1,6 @@
 // What Pause Game and Quit Game do while a machine runs.
-#include "kinds/scene/stopping.h"
 #include "kinds/action_shapes.h"
+#include "kinds/scene/stopping.h"
 #include "sc_machine.h"
 #include "world/begun_sounds.h"
 #include "world/mouse_owner.h"

@@ -1,6 +1,6 @@
 // What System does while a machine runs.
-#include "kinds/scene/system.h"
 #include "kinds/action_shapes.h"
+#include "kinds/scene/system.h"
 
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/display_server.hpp>

@@ -13,10 +13,10 @@
 #include "kinds/action_shapes.h"
 #include "kinds/sprite/play_sprite_animation.h"
 #include "world/facing.h"
-#include "world/sprite_sides.h"
 #include "world/frames_since.h"
 #include "world/playback.h"
 #include "world/shared_figure.h"
+#include "world/sprite_sides.h"
 #include "world/velocity.h"
 
 #include <godot_cpp/classes/animated_sprite2d.hpp>

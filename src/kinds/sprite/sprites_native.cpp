@@ -4,9 +4,9 @@
 #include "kinds/action_shapes.h"
 #include "kinds/sprite/sprites.h"
 #include "world/facing.h"
-#include "world/sprite_sides.h"
 #include "world/found_node.h"
 #include "world/playback.h"
+#include "world/sprite_sides.h"
 
 #include <godot_cpp/classes/animated_sprite2d.hpp>
 #include <godot_cpp/classes/animated_sprite3d.hpp>

@@ -1,6 +1,6 @@
 // What Set Texture does while a machine runs.
-#include "kinds/property_text.h"
 #include "kinds/action_shapes.h"
+#include "kinds/property_text.h"
 #include "kinds/ui/set_texture.h"
 
 #include <godot_cpp/classes/image.hpp>

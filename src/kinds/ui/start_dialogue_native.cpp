@@ -4,8 +4,8 @@
 // another dialogue. A Talk is looked up anew for each of them by the action's memory, which says whether it still goes on.
 #include "common/ids.h"
 #include "common/twins.h"
-#include "kinds/quests/quest_script.h"
 #include "kinds/action_shapes.h"
+#include "kinds/quests/quest_script.h"
 #include "kinds/ui/dialogue_scripts.h"
 #include "kinds/ui/paused_box.h"
 #include "kinds/ui/start_dialogue.h"

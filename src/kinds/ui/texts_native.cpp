@@ -1,6 +1,6 @@
 // What Set Text and Get Text do while a machine runs.
-#include "kinds/property_text.h"
 #include "kinds/action_shapes.h"
+#include "kinds/property_text.h"
 #include "kinds/ui/texts.h"
 #include "world/input.h"
 
