@@ -188,6 +188,11 @@ TEST_F(SystemEventsTest, ATargetThatNeverSendsItIsPointedOut) {
 	EXPECT_EQ(warnings, others);
 	warnings.clear();
 	wait_for("anything_else", add("Plain"));
+	// A menu may have a "shown" of its own.
+	play_states(Array::make(state("S", Array::make(make("SCSendEventAction", {{"event_name", "shown"}})),
+									Array::make(transition("shown", "T"))),
+						state("T", Array())),
+			{}, add_of("Node"));
 	EXPECT_EQ(warnings, Words{});
 }
 

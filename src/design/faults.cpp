@@ -53,6 +53,22 @@ const SCMachineAction *endless_action_of(const SCMachineState *p_state) {
 
 // ---- Variables ----
 
+PackedStringArray variables_filled_in(const Array &p_all_states) {
+	PackedStringArray names;
+	for (const SCMachineState *state : live_in<SCMachineState>(p_all_states)) {
+		for (const SCMachineAction *action : live_in<SCMachineAction>(state->actions)) {
+			names.append_array(action->variables_written());
+			// Lists and tables are made by the actions that work on them.
+			names.append_array(SCMachineAction::names_held_in(
+					action, Array::make(SC_NAME("list_variable"), SC_NAME("table_variable"))));
+		}
+		for (const SCMachineTransition *transition : live_in<SCMachineTransition>(state->transitions)) {
+			names.push_back(transition->store_data_in);
+		}
+	}
+	return names;
+}
+
 void add_unshared_faults(const Array &p_all_states, const Array &p_variables, const PackedStringArray &p_shared,
 		PackedStringArray &r_faults) {
 	PackedStringArray wanted;

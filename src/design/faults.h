@@ -29,6 +29,9 @@ void add_unshared_faults(const Array &p_all_states, const Array &p_variables, co
 /// To be called when some file may need others than before.
 void forget_files();
 
+/// The variables that a machine's own actions and transitions fill, declared or not.
+PackedStringArray variables_filled_in(const Array &p_all_states);
+
 /// All that is wrong with these states, nested ones included, and these variables. p_first: the one to start in, if there
 /// is one.
 PackedStringArray faults_in(const Array &p_all_states, const SCMachineState *p_first, const Array &p_variables);

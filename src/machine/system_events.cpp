@@ -11,6 +11,7 @@
 #include "design/node_events.h"
 #include "design/state.h"
 #include "design/transition.h"
+#include "sc_action.h"
 #include "sc_machine.h"
 #include "world/physics_queries.h"
 
@@ -81,6 +82,18 @@ public:
 
 } // namespace
 
+/// Whether some action of these states sends an event of that name itself.
+static bool sends(const Array &p_states, const StringName &p_event) {
+	for (const SCMachineState *state : live_in<SCMachineState>(p_states)) {
+		for (const SCMachineAction *action : live_in<SCMachineAction>(state->actions)) {
+			if (action->events_sent().has(p_event)) {
+				return true;
+			}
+		}
+	}
+	return false;
+}
+
 void SCMachine::_connect_system_events() {
 	_disconnect_system_events();
 	if (!is_inside_tree()) {
@@ -88,7 +101,7 @@ void SCMachine::_connect_system_events() {
 	}
 	for (const Variant &name : _core_listening_for()) {
 		const SCNodeEvent *event = find_node_event(name);
-		if (!event || _listen_to_system_event(name)) {
+		if (!event || _listen_to_system_event(name) || sends(all_states(), name)) {
 			continue;
 		}
 		const Node *node = get_target();

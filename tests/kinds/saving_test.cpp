@@ -270,6 +270,13 @@ TEST_F(SavingTest, OthersKeepWhatTheyListInTheSameSlot) {
 	EXPECT_EQ(warnings,
 			Words{"save.json also held best, volume, which another Save had kept there and which is gone now. "
 				  "Give each its own Slot."});
+	warnings.clear();
+	// What its own actions are still to make was its own before, too.
+	write("{\"for each step\": 2, \"foe\": 1, \"foes\": [], \"heard\": 3}");
+	play(Array::make(make(SAVING, doing(SAVE)), make("SCArrayAction", {{"list_variable", "foes"}}),
+			make("SCForEachAction", {{"list_variable", "foes"}, {"store_item_in", "foe"}})));
+	ASSERT_EQ(warnings.size(), 1u);
+	EXPECT_EQ(warnings[0].find("save.json also held heard, which"), 0u) << warnings[0];
 }
 
 TEST_F(SavingTest, SaysWhichItemsItLeavesOut) {

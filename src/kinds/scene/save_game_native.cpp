@@ -8,6 +8,7 @@
 #include "common/files.h"
 #include "common/ids.h"
 #include "common/loops.h"
+#include "design/faults.h"
 #include "design/lists.h"
 #include "design/state.h"
 #include "kinds/action_shapes.h"
@@ -115,11 +116,13 @@ std::optional<Dictionary> read_save(const String &path) {
 
 // ---- Saving ----
 
-/// Variables that the file holds and the machine doesn't have.
+/// Variables that the file holds and the machine neither has nor will make, as For Each makes its count.
 PackedStringArray kept_by_others(const Dictionary &saved, SCMachineBase *machine) {
+	const SCMachine *node = Object::cast_to<SCMachine>(machine);
+	const PackedStringArray own = node ? variables_filled_in(node->all_states()) : PackedStringArray();
 	PackedStringArray names;
 	for (const String name : saved.keys()) {
-		if (!name.begins_with(GLOBAL) && !name.begins_with(OWN) && !machine->has_value(name)) {
+		if (!name.begins_with(GLOBAL) && !name.begins_with(OWN) && !machine->has_value(name) && !own.has(name)) {
 			names.push_back(name);
 		}
 	}
