@@ -7,7 +7,6 @@
 #include "common/values.h"
 #include "common/warnings.h"
 #include "common/words.h"
-#include "design/faults.h"
 #include "design/inspector.h"
 #include "design/settings.h"
 #include "sc_machine_base.h"
@@ -366,6 +365,13 @@ String SCMachineAction::fill_in(const String &line, SCMachineBase *m, Node *targ
 }
 
 // ---- For actions and conditions of every origin ----
+
+String title_of(const Object *p_object) {
+	const String kind = SCMachineAction::kind_name(p_object);
+	const bool has_name = !kind.is_empty() && kind != "SCMachineAction" && kind != "SCMachineCondition";
+	return has_name ? kind.trim_prefix("SC").trim_suffix("Action").trim_suffix("Condition").capitalize()
+					: String("An action");
+}
 
 bool runs_every_frame(Object *p_action) {
 	if (const SCMachineAction *action = Object::cast_to<SCMachineAction>(p_action)) {

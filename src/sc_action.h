@@ -267,6 +267,9 @@ VARIANT_ENUM_CAST(SCMachineAction::RunMode);
 
 // ---- For actions and conditions of every origin ----
 
+/// "Set Text", for the action's class or its script's global name.
+String title_of(const Object *p_object);
+
 /// Whether the action's run mode is "every frame", for kinds and for scripts that declare the same setting.
 bool runs_every_frame(Object *p_action);
 

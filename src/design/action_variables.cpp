@@ -11,7 +11,6 @@
 #include "common/values.h"
 #include "common/warnings.h"
 #include "common/words.h"
-#include "design/faults.h"
 #include "design/followed_variables.h"
 #include "design/inspector.h"
 #include "design/naming.h"

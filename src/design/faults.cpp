@@ -9,13 +9,6 @@
 
 #include <map>
 
-String title_of(const Object *p_object) {
-	const String kind = SCMachineAction::kind_name(p_object);
-	const bool has_name = !kind.is_empty() && kind != "SCMachineAction" && kind != "SCMachineCondition";
-	return has_name ? kind.trim_prefix("SC").trim_suffix("Action").trim_suffix("Condition").capitalize()
-					: String("An action");
-}
-
 // ---- Transitions ----
 
 static String never_taken(const SCMachineState *p_state, const String &p_transition, const String &p_why) {

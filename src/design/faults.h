@@ -6,9 +6,6 @@
 
 class SCMachineAction;
 
-/// "Set Text", for the action's class or its script's global name.
-String title_of(const Object *p_object);
-
 /// Whether the action goes on until its state is left.
 bool never_finishes(const SCMachineAction *p_action);
 /// The action for which the state never hears FINISHED; null when it may.

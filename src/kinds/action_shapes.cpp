@@ -4,7 +4,7 @@
 #include "common/ids.h"
 #include "common/name_map.h"
 #include "common/own_memory.h"
-#include "kinds/items/items.h"
+#include "kinds/boosts.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>

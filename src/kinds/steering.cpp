@@ -3,8 +3,8 @@
 
 #include "common/by_object.h"
 #include "common/twins.h"
-#include "design/faults.h"
 #include "kinds/action_shapes.h"
+#include "sc_action.h"
 #include "sc_fast_lane.h"
 #include "world/agents.h"
 #include "world/bodies.h"

@@ -9,7 +9,7 @@
 #include "machine/first_places.h"
 #include "sc_machine.h"
 #include "world/in_the_game.h"
-#include "world/new_nodes.h"
+#include "world/origins.h"
 
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/node2d.hpp>

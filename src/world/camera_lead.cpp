@@ -8,10 +8,6 @@
 #include "world/passing.h"
 
 #include <godot_cpp/classes/camera2d.hpp>
-#include <godot_cpp/classes/physics_body2d.hpp>
-#include <godot_cpp/classes/physics_body3d.hpp>
-#include <godot_cpp/classes/rigid_body2d.hpp>
-#include <godot_cpp/classes/rigid_body3d.hpp>
 
 #include <algorithm>
 #include <vector>
@@ -115,49 +111,5 @@ void turn_back(Node3D *camera, const Node3D *followed, const Vector3 &offset) {
 	}
 	if (!turn.is_equal_approx(Basis())) {
 		camera->set_global_basis(turn * camera->get_global_basis());
-	}
-}
-
-// ---- How it is drawn ----
-
-/// The body that a head or a mark is part of moves, and not they.
-static Node *mover_of(Node *seen) {
-	for (Node *node = seen; node; node = node->get_parent()) {
-		if (Object::cast_to<PhysicsBody2D>(node) || Object::cast_to<PhysicsBody3D>(node)) {
-			return node;
-		}
-	}
-	return seen;
-}
-
-static SCByObject<bool> moved_in_ticks;
-void note_moved_in_ticks(const Node *node) { moved_in_ticks.of(node->get_instance_id()) = true; }
-
-static bool moves_in_ticks(const Node *node) {
-	return Object::cast_to<RigidBody3D>(node) || Object::cast_to<RigidBody2D>(node) || node->is_physics_processing() ||
-			moved_in_ticks.find(node->get_instance_id());
-}
-
-/// Such as by Mouse Look, which turns him in each frame.
-static bool is_kept_from_it(const Node *node) {
-	return node->get_physics_interpolation_mode() == Node::PHYSICS_INTERPOLATION_MODE_OFF;
-}
-
-void draw_as_smoothly(Node *camera, Node *seen) {
-	bool smoothly = seen->is_physics_interpolated_and_enabled();
-	if (!smoothly) {
-		Node *mover = mover_of(seen);
-		if (moves_in_ticks(mover)) {
-			SCMachineBase::core_smooth_moved_in_physics(mover);
-		}
-		smoothly = !is_kept_from_it(seen) && !is_kept_from_it(mover);
-	}
-	if (smoothly) {
-		SCMachineBase::core_smooth_moved_in_physics(camera);
-	}
-	if (camera->is_physics_interpolated_and_enabled() != smoothly) {
-		camera->set_physics_interpolation_mode(
-				smoothly ? Node::PHYSICS_INTERPOLATION_MODE_ON : Node::PHYSICS_INTERPOLATION_MODE_OFF);
-		camera->reset_physics_interpolation();
 	}
 }

@@ -19,9 +19,3 @@ uint64_t stand_alone(SCMachineBase *machine, int index, Node *camera);
 /// A camera below a hero has turned with him, but the offset that it is to get from him hasn't: has it look the way that it
 /// would if he hadn't turned. For one that doesn't stand alone yet.
 void turn_back(Node3D *camera, const Node3D *followed, const Vector3 &offset);
-
-/// Whoever is seen would tremble before the camera, were only one of the two drawn between the ticks of the physics. So both are;
-/// or neither, when he is kept from it. To be asked in each tick, since that can change.
-void draw_as_smoothly(Node *camera, Node *seen);
-/// Somebody moves the node by its position, and can do so in the ticks. What a script moves in each frame is as smooth by itself.
-void note_moved_in_ticks(const Node *node);

@@ -32,17 +32,6 @@ Node *parent_for_new_nodes(SCMachineBase *p_machine, const NodePath &p_path, F &
 /// nodes have such a place.
 Variant place_at_node(const Node *p_node, const Vector3 &p_offset = Vector3());
 
-/// Notes on a node what it is made of, so that its scene can make it again: see tallowmere_scene_origins.gd. One that comes out
-/// of a scene of the project says so by itself.
-void note_made_of(Node *p_made, const String &p_origin);
-void note_copy_of(Node *p_copy, const Node *p_original);
-/// Before a node is moved. The scene's own are found again by where its file has them: see tallowmere_scene_nodes.gd. A part of
-/// what the game has made counts as made by itself from then on.
-void note_where_from(Node *p_node);
-
-/// It is there only for now, such as a sound, a drawing or a bullet: the record of its scene passes over it.
-void note_only_for_now(Node *p_made);
-
 /// The engine hurls away two characters that stand in the very same place, such as the halves of a slime. So each new one
 /// stands a hair aside of where it was put, which nobody sees.
 void stand_a_hair_aside(Node *p_new);

@@ -4,6 +4,7 @@
 // the state that it was begun in. So a blow only needs to be watched while somebody's loop lies under it.
 #include "world/shared_figure.h"
 
+#include "common/by_object.h"
 #include "common/callable.h"
 #include "common/names.h"
 #include "common/unloading.h"
@@ -12,7 +13,6 @@
 #include <godot_cpp/core/object.hpp>
 
 #include <algorithm>
-#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -52,16 +52,9 @@ struct Figure {
 	}
 };
 
-std::unordered_map<uint64_t, Figure> figures;
+SCByObject<Figure> figures;
 
-Figure &figure_of(const Node *player) {
-	static size_t many = 64;
-	if (figures.size() >= many) {
-		std::erase_if(figures, [](const auto &each) { return !ObjectDB::get_instance(each.first); });
-		many = std::max<size_t>(figures.size() * 2, 64);
-	}
-	return figures[player->get_instance_id()];
-}
+Figure &figure_of(const Node *player) { return figures.of(player->get_instance_id()); }
 
 void watch(Object *teller, const StringName &signal, Node *player);
 

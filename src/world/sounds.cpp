@@ -14,6 +14,7 @@
 #include "sc_native_actions.h"
 #include "world/begun_sounds.h"
 #include "world/new_nodes.h"
+#include "world/origins.h"
 #include "world/own_copies.h"
 #include "world/passing.h"
 

@@ -6,6 +6,7 @@
 #include "kinds/camera/view_ray.h"
 #include "world/camera_lead.h"
 #include "world/cameras.h"
+#include "world/drawn.h"
 #include "world/passing.h"
 
 #include <algorithm>

@@ -7,7 +7,6 @@
 #include "common/loops.h"
 #include "kinds/action_shapes.h"
 #include "kinds/camera/camera_limits.h"
-#include "world/cameras.h"
 #include "world/collision_shapes.h"
 
 #include <godot_cpp/classes/character_body2d.hpp>

@@ -10,7 +10,7 @@
 #include "kinds/camera/orbit_camera.h"
 #include "kinds/camera/view_ray.h"
 #include "world/camera_lead.h"
-#include "world/cameras.h"
+#include "world/drawn.h"
 #include "world/input.h"
 #include "world/mouse_looking.h"
 #include "world/mouse_owner.h"

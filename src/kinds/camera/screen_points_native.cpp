@@ -1,7 +1,7 @@
 // What World To Screen and Screen To World do while a machine runs.
 #include "kinds/action_shapes.h"
 #include "kinds/camera/screen_points.h"
-#include "world/cameras.h"
+#include "world/drawn.h"
 #include "world/physics_queries.h"
 
 #include <godot_cpp/classes/camera3d.hpp>

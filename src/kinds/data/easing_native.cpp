@@ -4,7 +4,7 @@
 #include "common/own_memory.h"
 #include "kinds/action_shapes.h"
 #include "kinds/easing.h"
-#include "kinds/items/items.h"
+#include "kinds/boosts.h"
 #include "sc_machine.h"
 
 #include <godot_cpp/classes/curve.hpp>

@@ -1,7 +1,7 @@
 // What keeps a number in bounds while a machine runs: a range that it may not leave, a meter that empties and fills.
 #include "common/own_memory.h"
 #include "kinds/action_shapes.h"
-#include "kinds/items/items.h"
+#include "kinds/boosts.h"
 #include "world/input.h"
 
 #include <algorithm>

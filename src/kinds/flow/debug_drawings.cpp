@@ -4,7 +4,7 @@
 #include "common/ids.h"
 #include "common/nodes.h"
 #include "sc_native_actions.h"
-#include "world/new_nodes.h"
+#include "world/origins.h"
 
 #include <godot_cpp/classes/base_material3d.hpp>
 #include <godot_cpp/classes/canvas_layer.hpp>

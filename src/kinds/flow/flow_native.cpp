@@ -2,7 +2,7 @@
 #include "common/own_memory.h"
 #include "kinds/action_shapes.h"
 #include "kinds/flow/flow.h"
-#include "kinds/items/items.h"
+#include "kinds/boosts.h"
 #include "kinds/kept_rest.h"
 #include "sc_machine.h"
 

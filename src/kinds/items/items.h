@@ -13,14 +13,6 @@ using namespace godot;
 SCAddonScript &bag_script();
 /// What items do to machines, and what a run has seen of them.
 SCAddonScript &items_script();
-/// Changes of numbers that can be taken back.
-SCAddonScript &stats_script();
-/// What a variable holds, without what boosts and worn things add to it.
-Variant value_beneath_changes(SCMachineBase *p_machine, const StringName &p_variable);
-/// Writes a variable that is set to a new value. Boosts and what is worn go on from there.
-void set_beneath_changes(SCMachineBase *p_machine, const StringName &p_variable, const Variant &p_value);
-/// Keeps what a variable shows in the range, and what it started as as well: a boost that ends leaves the start behind.
-void keep_within(SCMachineBase *p_machine, const StringName &p_variable, double p_lowest, double p_highest);
 /// What lies on the floor of a 2D game.
 SCAddonScript &ground_loot_script();
 

@@ -1,6 +1,6 @@
 // What Modify Stat does while a machine runs. The numbers are the business of the add-on's script.
 #include "kinds/action_shapes.h"
-#include "kinds/items/items.h"
+#include "kinds/boosts.h"
 #include "kinds/items/modify_stat.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include "common/callable.h"
 #include "common/ids.h"
 #include "common/names.h"
-#include "kinds/items/items.h"
+#include "kinds/boosts.h"
 #include "kinds/items/modify_stat.h"
 #include "sc_machine.h"
 #include "world/passing.h"

@@ -7,7 +7,7 @@
 #include "common/ids.h"
 #include "kinds/action_shapes.h"
 #include "kinds/flow/flow.h"
-#include "kinds/items/items.h"
+#include "kinds/boosts.h"
 #include "kinds/machine/machine.h"
 #include "sc_machine.h"
 

@@ -12,7 +12,7 @@
 #include "design/lists.h"
 #include "design/transition.h"
 #include "kinds/action_shapes.h"
-#include "kinds/items/items.h"
+#include "kinds/boosts.h"
 #include "kinds/machine/run_template.h"
 #include "sc_machine.h"
 

@@ -3,7 +3,7 @@
 #include "kinds/action_shapes.h"
 #include "kinds/node/add_node.h"
 #include "kinds/node_classes.h"
-#include "world/new_nodes.h"
+#include "world/origins.h"
 
 namespace {
 

@@ -10,6 +10,7 @@
 #include "world/hits.h"
 #include "world/in_the_game.h"
 #include "world/new_nodes.h"
+#include "world/origins.h"
 #include "world/physics_queries.h"
 
 #include <godot_cpp/classes/area2d.hpp>

@@ -3,6 +3,7 @@
 #include "kinds/action_shapes.h"
 #include "kinds/node/duplicate.h"
 #include "world/new_nodes.h"
+#include "world/origins.h"
 #include "world/own_copies.h"
 #include "world/passing.h"
 #include "world/sounds.h"

@@ -221,7 +221,7 @@ void stand_still(Body *car) {
 	car->set_meta(SCDriveAction::speed(), 0.0);
 }
 
-/// Where drivers left their cars, and where one with an engine was in the last tick.
+/// Where drivers left their cars.
 SCByObject<Variant> &places_left() {
 	static auto *const places = new SCByObject<Variant>;
 	return *places;
@@ -300,12 +300,20 @@ double slide_of(const VehicleBody3D *car) {
 	return flat.length() > 0.5f && ahead != Vector3() ? std::max(1.0 - std::abs(flat.normalized().dot(ahead)), 0.0) : 0;
 }
 
+/// Where cars with an engine were in the last tick.
+SCByObject<Vector3> &last_places() {
+	static auto *const places = new SCByObject<Vector3>;
+	return *places;
+}
+
 /// Such as back onto the road: farther than it can have driven since the last tick. What it lost there is no crash.
 bool was_put_elsewhere(const VehicleBody3D *car, double driven) {
 	constexpr double JOLT = 0.5;
 	const Vector3 here = car->get_global_position();
-	const Variant before = std::exchange(places_left().of(car->get_instance_id()), Variant(here));
-	return before.get_type() == Variant::VECTOR3 && here.distance_to(before) > driven * 2 + JOLT;
+	const Vector3 *last = last_places().find(car->get_instance_id());
+	const Vector3 before = last ? *last : here;
+	last_places().of(car->get_instance_id()) = here;
+	return here.distance_to(before) > driven * 2 + JOLT;
 }
 
 Ride drive(SCMachineBase *, Object *action, VehicleBody3D *car, const Driver &driver) {
@@ -367,7 +375,7 @@ struct Drive final : SCNativeAction {
 		}
 		// Without a driver it rolls out.
 		if (VehicleBody3D *vehicle = Object::cast_to<VehicleBody3D>(body)) {
-			places_left().forget(vehicle->get_instance_id());
+			last_places().forget(vehicle->get_instance_id());
 			vehicle->set_engine_force(0);
 			grip_road(action, vehicle, 0);
 		}

@@ -128,7 +128,7 @@ typename D::Vector way_out(const Blast &blast, typename D::Node *center, const t
 
 /// Back to where it was before it came into the wall in which it is, or behind which. Zero when nobody knows, and it is in none.
 template <typename D>
-typename D::Vector way_back(const Blast &blast, typename D::Node *center, const typename D::Vector &place) {
+typename D::Vector way_it_came(const Blast &blast, typename D::Node *center, const typename D::Vector &place) {
 	constexpr float FIRST = std::is_same_v<D, SCFlat> ? 1.0f : 0.04f;
 	const Variant came = way_of_arrival(center);
 	if (came.get_type() != Variant::NIL) {
@@ -153,7 +153,7 @@ typename D::Vector way_back(const Blast &blast, typename D::Node *center, const 
 template <typename D>
 typename D::Vector in_front_of_wall(const Blast &blast, typename D::Node *center) {
 	constexpr float HAIR = std::is_same_v<D, SCFlat> ? 1.0f : 0.03f;
-	const typename D::Vector place = blast.place, back = way_back<D>(blast, center, place);
+	const typename D::Vector place = blast.place, back = way_it_came<D>(blast, center, place);
 	const Variant face = back == typename D::Vector() ? Variant() : first_wall(blast, center, place + back, place);
 	return face.get_type() == Variant::NIL ? place : (typename D::Vector)face + back.normalized() * HAIR;
 }

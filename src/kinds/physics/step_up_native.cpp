@@ -100,8 +100,8 @@ struct Stepper {
 				(is_on_a_stair || last_grounded_frame(body) >= frame - HOPS_FOR);
 	}
 
-	/// Whether the wall that it touches there, or will touch that far ahead, is a step with room for it on top.
-	bool can_take(const V &into, const V &touched, double ahead = 0) {
+	/// Where to, if the wall that it touches there, or will touch that far ahead, is a step with room for it on top.
+	bool find_lift(const V &into, const V &touched, double ahead = 0) {
 		constexpr float LEAST = 0.01f;
 		// Who only stands beside a wall isn't walking into it.
 		if (has_asked && !(asked.dot(into) > 0)) {
@@ -110,11 +110,11 @@ struct Stepper {
 		const float height = height_of_step(body, into, touched, tallest);
 		lift = up * (height + (float)body->get_safe_margin());
 		return height > LEAST && is_way_free(body, here, lift) &&
-				is_way_free(body, here + lift, into * (float)(ahead + tallest * 0.1)) && gets_onto_it(into, height);
+				is_way_free(body, here + lift, into * (float)(ahead + tallest * 0.1)) && lift_past_edge(into, height);
 	}
 
 	/// Who walks slowly, or almost along the step, would fall off its edge again before he is on it: he is put there.
-	bool gets_onto_it(const V &into, float height) {
+	bool lift_past_edge(const V &into, float height) {
 		constexpr int TRIES = 6;
 		if (!has_asked || asked.dot(into) > tallest * 2) {
 			return true;
@@ -136,7 +136,7 @@ struct Stepper {
 	}
 
 	bool finds_touched_step() {
-		return any_touched_wall(body, [this](const V &into, const V &touched) { return can_take(into, touched); });
+		return any_touched_wall(body, [this](const V &into, const V &touched) { return find_lift(into, touched); });
 	}
 
 	/// Goes the way that the next slide will take.
@@ -153,7 +153,7 @@ struct Stepper {
 			there.set_origin(there.get_origin() + hit->get_travel());
 			const double ahead = (there.get_origin() - here).length();
 			if (any_wall_in(body, *hit.ptr(),
-						[&](const V &into, const V &touched) { return can_take(into, touched, ahead); })) {
+						[&](const V &into, const V &touched) { return find_lift(into, touched, ahead); })) {
 				return true;
 			}
 			way = hit->get_remainder().slide(hit->get_normal());

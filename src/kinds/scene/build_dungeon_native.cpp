@@ -16,6 +16,7 @@
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/random_number_generator.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/viewport.hpp>
 
 namespace {
 

@@ -12,7 +12,7 @@
 #include "design/lists.h"
 #include "design/state.h"
 #include "kinds/action_shapes.h"
-#include "kinds/items/items.h"
+#include "kinds/boosts.h"
 #include "kinds/quests/quest_script.h"
 #include "kinds/scene/loaded_values.h"
 #include "kinds/scene/save_game.h"

@@ -5,7 +5,7 @@
 #include "common/addon_script.h"
 #include "common/files.h"
 #include "kinds/action_shapes.h"
-#include "kinds/items/items.h"
+#include "kinds/boosts.h"
 #include "kinds/scene/scenes.h"
 #include "kinds/scene/stopping.h"
 #include "sc_machine.h"

@@ -1,6 +1,6 @@
 // What Get Time and Set Time Scale do while a machine runs.
 #include "common/callable.h"
-#include "design/faults.h"
+#include "design/state.h"
 #include "kinds/action_shapes.h"
 #include "kinds/time/game_time.h"
 #include "kinds/time/standstill.h"

@@ -7,7 +7,7 @@
 #include "common/callable.h"
 #include "kinds/transform/by_amount.h"
 #include "kinds/transform/kicks.h"
-#include "world/camera_lead.h"
+#include "world/drawn.h"
 
 #include <godot_cpp/classes/collision_object2d.hpp>
 #include <godot_cpp/classes/collision_object3d.hpp>

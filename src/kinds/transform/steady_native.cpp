@@ -11,10 +11,10 @@
 #include "kinds/steering.h"
 #include "kinds/transform/steady.h"
 #include "world/angles.h"
-#include "world/camera_lead.h"
 #include "world/facing.h"
 #include "world/given.h"
 #include "world/velocity.h"
+#include "world/drawn.h"
 
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/engine.hpp>

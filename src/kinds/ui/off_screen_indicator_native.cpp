@@ -6,7 +6,7 @@
 #include "kinds/action_shapes.h"
 #include "kinds/ui/off_screen_indicator.h"
 #include "world/camera_ground.h"
-#include "world/cameras.h"
+#include "world/drawn.h"
 
 #include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/control.hpp>

@@ -1,0 +1,109 @@
+// Who is who in a saved scene; see the header.
+#include "world/origins.h"
+
+#include "common/names.h"
+
+#include <godot_cpp/classes/scene_tree.hpp>
+
+namespace {
+
+const StringName &made_of() { return SC_NAME("_tallowmere_made_of"); }
+const StringName &home() { return SC_NAME("_tallowmere_home"); }
+
+const Node *scene_of(const Node *node) {
+	return node->is_inside_tree() ? node->get_tree()->get_current_scene() : nullptr;
+}
+
+/// Where the scene has one of its own that was moved. Empty for all others, also for copies of such a one.
+String home_of(const Node *node) {
+	const Array noted = node->get_meta(home(), Array());
+	return noted.size() == 2 && noted[0] == Variant(node->get_instance_id()) ? (String)noted[1] : String();
+}
+
+bool is_made_by_the_game(const Node *node) {
+	return node->has_meta(made_of()) ||
+			(!node->get_owner() && !node->get_scene_file_path().is_empty() && home_of(node).is_empty());
+}
+
+/// The file of a scene, "::" and the node's path in it, where that file has it. Empty for what no file knows.
+String origin_of(const Node *node) {
+	if (node->has_meta(made_of())) {
+		return node->get_meta(made_of());
+	}
+	const Node *scene = scene_of(node);
+	if (const String first = home_of(node); scene && !first.is_empty()) {
+		return vformat("%s::%s", scene->get_scene_file_path(), first);
+	}
+	if (node == scene || is_made_by_the_game(node)) {
+		const String file = node->get_scene_file_path();
+		return file.is_empty() ? String() : file + String("::");
+	}
+	const Node *above = node->get_parent();
+	const String around = above ? origin_of(above) : String();
+	if (!around.contains("::")) {
+		return String();
+	}
+	return around + String(around.ends_with("::") ? "" : "/") + String(node->get_name());
+}
+
+/// What was moved into the original has a home there. In the copy, the game has made it.
+void note_parts_of_copy(Node *copy, const String &scene_file) {
+	for (const Variant &entry : copy->find_children("*", "", true, false)) {
+		Node *part = Object::cast_to<Node>(entry);
+		const Array noted = part->get_meta(home(), Array());
+		if (noted.size() == 2 && !part->has_meta(made_of())) {
+			note_made_of(part, vformat("%s::%s", scene_file, noted[1]));
+		}
+	}
+}
+
+} // namespace
+
+void note_made_of(Node *p_made, const String &p_origin) {
+	if (!p_origin.is_empty()) {
+		p_made->set_meta(made_of(), p_origin);
+	}
+}
+
+void note_copy_of(Node *p_copy, const Node *p_original) {
+	if (p_copy->get_scene_file_path().is_empty()) {
+		note_made_of(p_copy, origin_of(p_original));
+	}
+	if (const Node *scene = scene_of(p_original)) {
+		note_parts_of_copy(p_copy, scene->get_scene_file_path());
+	}
+}
+
+static void note_where_one_is_from(Node *p_node, const Node *p_scene) {
+	if (is_made_by_the_game(p_node) || !home_of(p_node).is_empty()) {
+		return;
+	}
+	const String origin = origin_of(p_node);
+	const Node *above = p_node->get_parent();
+	while (above != p_scene && home_of(above).is_empty() && !is_made_by_the_game(above)) {
+		above = above->get_parent();
+	}
+	if (above != p_scene && home_of(above).is_empty()) {
+		note_made_of(p_node, origin);
+	} else if (const int64_t inside = origin.find("::"); inside >= 0) {
+		p_node->set_meta(home(), Array::make(p_node->get_instance_id(), origin.substr(inside + 2)));
+	}
+}
+
+void note_where_from(Node *p_node) {
+	const Node *scene = scene_of(p_node);
+	if (!scene || !scene->is_ancestor_of(p_node)) {
+		return;
+	}
+	// The engine takes the owner from what leaves an instance. Other instances below it would seem to have been made.
+	for (const Variant &entry : p_node->find_children("*", "", true, false)) {
+		Node *part = Object::cast_to<Node>(entry);
+		const Node *owner = part->get_scene_file_path().is_empty() ? nullptr : part->get_owner();
+		if (owner && owner->is_ancestor_of(p_node)) {
+			note_where_one_is_from(part, scene);
+		}
+	}
+	note_where_one_is_from(p_node, scene);
+}
+
+void note_only_for_now(Node *p_made) { p_made->set_meta(SC_NAME("_tallowmere_only_for_now"), true); }
