@@ -30,6 +30,7 @@
 static SCAddonScript warm_up_script("warm_up.gd");
 static SCAddonScript devices_script("tallowmere_devices.gd");
 static SCAddonScript carry_over_script("tallowmere_carry_over.gd");
+static SCAddonScript story_script("tallowmere_story.gd");
 static SCAddonScript movers_script("tallowmere_movers.gd");
 
 /// Reads a name that a run-time script settles, once the script is there.
@@ -330,15 +331,7 @@ Dictionary SCMachine::claim_carried_over() {
 	if (asked && !(design.is_valid() && design->carries_over)) {
 		return Dictionary();
 	}
-	if (!carry_over_script.call(SC_NAME("is_waiting")).booleanize()) {
-		return Dictionary();
-	}
-	const Dictionary record = carry_over_script.call(SC_NAME("claim"), this);
-	if (!record.is_empty()) {
-		carry_over_script.call(SC_NAME("take_in"), this, record);
-		set_meta(read_once(SCMachineShared::get().arrival_key, carry_over_script, SC_NAME("ARRIVED_RECORD")), record);
-	}
-	return record;
+	return story_script.call(SC_NAME("arrive"), this);
 }
 
 // Called back by the runtime.

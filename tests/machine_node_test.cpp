@@ -223,9 +223,9 @@ TEST_F(MachineNodeTest, TakesItsValuesIntoTheNextScene) {
 	EXPECT_EQ(value("health"), Variant(20));
 	set_value("health", 7);
 	set_value("gold", 3);
-	const Ref<Script> carry_over =
-			ResourceLoader::get_singleton()->load("res://addons/tallowmere/runtime/tallowmere_carry_over.gd");
-	carry_over->call("keep", Array::make(machine));
+	const Ref<Script> story =
+			ResourceLoader::get_singleton()->load("res://addons/tallowmere/runtime/tallowmere_story.gd");
+	story->call("lead_on", machine->get_parent());
 	memdelete(machine);
 	memdelete(wolf);
 

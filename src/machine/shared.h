@@ -64,10 +64,8 @@ struct SCMachineShared {
 	/// Script id to how often each method stands in its list: twice when it overrides one.
 	std::unordered_map<uint64_t, SCNameTable<int>> script_methods;
 	String watched_path;
-	/// Where the devices node stands below the root window, and under which name a machine keeps what it brought along from
-	/// the last scene.
+	/// Where the devices node stands below the root window.
 	StringName devices_name;
-	StringName arrival_key;
 
 	/// Made at its first use, and again when something is asked after a shutdown.
 	static SCMachineShared &get() {

@@ -6,10 +6,10 @@
 extends CanvasLayer
 
 const Root := preload("tallowmere_root.gd")
-const Beginning := preload("tallowmere_scene_beginning.gd")
 const CarryOver := preload("tallowmere_carry_over.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const SceneSave := preload("tallowmere_scene_save.gd")
+const Story := preload("tallowmere_story.gd")
 const Warnings := preload("tallowmere_warnings.gd")
 
 # On a player who arrives: how far that is from where the scene has them.
@@ -175,11 +175,11 @@ func _let_end(player: Variant) -> void:
 func _swap(next: Node) -> void:
 	var from := _tree.current_scene.scene_file_path if _tree.current_scene else ""
 	if _is_restart:
-		CarryOver.arrive_again()
-		_spot = Beginning.spot_in(from)
+		Story.begin_again()
+		_spot = Story.spot
 	else:
 		SceneSave.leave(_tree.current_scene)
-		Beginning.arrive_at(_spot, next.scene_file_path)
+		Story.spot = _spot
 	var pause_ends := _is_paused_by_the_old_scene()
 	# The old scene leaves the tree here, and its machines may still write global values. What they add below it must know
 	# that it is going.
@@ -280,7 +280,7 @@ static func _stand_in_doorway(tree: SceneTree, players: Array) -> void:
 # a chest that shares what it holds with those elsewhere stays where it is.
 static func _players_in(scene: Node) -> Array:
 	var carried := CarryOver.carried_in(scene)
-	var all := (carried.filter(CarryOver.arrives) + carried).map(func(machine): return CarryOver.body_of(machine, scene))
+	var all := (carried.filter(Story.brings_along) + carried).map(func(machine): return CarryOver.body_of(machine, scene))
 	all = all.filter(func(body): return not (body is StaticBody2D or body is StaticBody3D))
 	var in_group := func(node): return node.is_in_group(&"player")
 	var players := []

@@ -14,7 +14,7 @@ const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const SCENE := {"scene": TYPE_STRING, "gone": TYPE_ARRAY, "nodes": TYPE_DICTIONARY, "open_menus": TYPE_ARRAY,
 		"loot": TYPE_ARRAY, "left_behind": TYPE_ARRAY, "beginning": TYPE_DICTIONARY,
 		"effects": TYPE_DICTIONARY, "focus": TYPE_STRING}
-# tallowmere_scene_beginning.gd
+# tallowmere_story.gd
 const BEGINNING := {"values": TYPE_DICTIONARY, "arrived": TYPE_ARRAY, "spot": TYPE_STRING_NAME}
 const ARRIVED := {"template": TYPE_ARRAY, "name": TYPE_STRING_NAME, "values": TYPE_DICTIONARY, "timers": TYPE_ARRAY,
 		"inventories": TYPE_ARRAY}

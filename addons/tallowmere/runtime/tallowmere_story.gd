@@ -1,0 +1,187 @@
+# The story that a game is in: who travels with what, what has become of the scenes that were left, and what the running one
+# began with, for starting it again. A saved game takes it along, and a new game begins a new one.
+#
+# Everybody who travels has a record with what he arrived with. It waits until a machine with his template starts that works on
+# a node with his name. Who isn't in a scene, or in none for a while, goes on waiting.
+extends RefCounted
+
+const CarryOver := preload("tallowmere_carry_over.gd")
+const NotedValues := preload("tallowmere_noted_values.gd")
+const ProjectFiles := preload("tallowmere_project_files.gd")
+const Warnings := preload("tallowmere_warnings.gd")
+
+# On a machine that has asked what it brings along: its record, empty for one that brings nothing.
+const BROUGHT_ALONG := &"_tallowmere_brought_along"
+
+# Scene file -> what had become of it when it was left.
+static var left_behind := {}
+# The name of the spot where the player arrived.
+static var spot := &""
+# The records as CarryOver packs them, each with its `template` and whether it still `waits`.
+static var _travellers := []
+
+
+# A new game.
+static func begin() -> void:
+	left_behind = {}
+	spot = &""
+	_travellers = []
+
+
+# Those in the scene are about to travel on. When there is nobody, the next scene begins a new game.
+static func lead_on(scene: Node) -> bool:
+	var here := CarryOver.carried_in(scene).map(_brought_along_by)
+	if not here:
+		begin()
+		return false
+	_travellers = here + _travellers.filter(_is_waiting)
+	begin_again()
+	return true
+
+
+# The scene is started again: everybody arrives as the first time, also who has died since.
+static func begin_again() -> void:
+	for record in _travellers:
+		record.waits = true
+
+
+# ---- Who brings what along ----
+
+# Each machine with a template that carries over asks as it starts, and so does the first one of each frame.
+static func arrive(machine: Node) -> Dictionary:
+	SCQuests.look_again_if_new_frame()
+	var record := _claim(machine)
+	if record:
+		CarryOver.take_in(machine, record)
+	return record
+
+
+# Whether the machine brought something along, or may when it starts.
+static func brings_along(machine: Node) -> bool:
+	return (not machine.get_meta(BROUGHT_ALONG, {}).is_empty()
+			or _travellers.any(func(record): return record.waits and record.template == machine.template))
+
+
+static func _claim(machine: Node) -> Dictionary:
+	if not CarryOver.is_carried(machine) or machine.has_meta(BROUGHT_ALONG):
+		return {}
+	# Whoever is in the record of the scene has what that says.
+	var record := {} if machine._core_waits_for_record() else _record_for(machine)
+	if record:
+		record.waits = false
+	machine.set_meta(BROUGHT_ALONG, record.duplicate(true))
+	return machine.get_meta(BROUGHT_ALONG)
+
+
+# His own comes first, then that of another one who isn't here: the player may have another name in each scene.
+static func _record_for(machine: Node) -> Dictionary:
+	var alike := _travellers.filter(func(record): return record.waits and record.template == machine.template)
+	if not alike:
+		_warn_of_own_template(machine)
+		return {}
+	var name := CarryOver.name_of(machine)
+	var own := alike.filter(func(record): return record.name == name)
+	if own:
+		return own[0]
+	var here := CarryOver.carried_in(_top_above(machine)).filter(func(other): return other.template == machine.template)
+	var names := here.map(CarryOver.name_of)
+	var others := alike.filter(func(record): return not names.has(record.name))
+	return others[0] if others else {}
+
+
+static func _top_above(node: Node) -> Node:
+	while node.get_parent() and not node.get_parent() is Window:
+		node = node.get_parent()
+	return node
+
+
+static func _is_waiting(record: Dictionary) -> bool:
+	return record.waits
+
+
+# Whoever was switched off for a whole scene, such as a film, has never asked for what he brought there.
+static func _brought_along_by(machine: Node) -> Dictionary:
+	var unclaimed := _claim(machine)
+	return unclaimed if unclaimed else _record_of(machine)
+
+
+static func _record_of(machine: Node) -> Dictionary:
+	return CarryOver.record_of(machine).merged({"template": machine.template, "waits": false})
+
+
+# In a scene that was duplicated, a template that is built into it is another one.
+static func _warn_of_own_template(machine: Node) -> void:
+	var name := CarryOver.name_of(machine)
+	if _travellers.any(func(record):
+			return record.waits and record.name == name and record.template.resource_path.contains("::")):
+		Warnings.once_for(null, "brings nothing along: " + name, ("%s brings nothing along from the last scene, as "
+				+ "the machine here has a template of its own. Save the template as a file, and pick it in both "
+				+ "scenes.") % name)
+
+
+# ---- Saved games ----
+
+# Into the record of a saved scene.
+static func note(record: Dictionary) -> void:
+	record.left_behind = left_behind.values()
+	record.beginning = {"values": NotedValues.all_noted(_start_values()), "spot": spot,
+			"arrived": _travellers.map(_row_of).filter(func(row): return row.template != null)}
+
+
+static func put_back(record: Dictionary) -> void:
+	begin()
+	for other in record.left_behind:
+		left_behind[other.scene] = other
+	put_beginning_back(record.beginning)
+
+
+# Files of older games may lack it.
+static func put_beginning_back(beginning: Dictionary) -> void:
+	if beginning:
+		_start_values().assign(NotedValues.all_found(beginning.values))
+		spot = beginning.spot
+		_travellers = beginning.arrived.map(_record_in).filter(func(record): return record.template is SCMachineTemplate)
+
+
+static func _row_of(record: Dictionary) -> Dictionary:
+	return {"template": ProjectFiles.noted(record.template), "name": record.name, "timers": record.timers,
+			"values": NotedValues.all_noted(record.values), "waits": record.waits,
+			"inventories": record.inventories.map(func(inventory):
+				return {"name": inventory.name, "is_worn": inventory.is_worn, "held": inventory.stacks})}
+
+
+static func _record_in(row: Dictionary) -> Dictionary:
+	return {"template": ProjectFiles.find(row.template), "name": StringName(row.name), "timers": row.timers,
+			"values": NotedValues.all_found(row.values),
+			# Games saved by earlier versions don't say it.
+			"waits": row.get("waits") == true,
+			"inventories": row.inventories.map(func(inventory):
+				return {"name": inventory.name, "is_worn": inventory.is_worn, "stacks": inventory.held})}
+
+
+# Without a file that tells it, a loaded game begins as it was loaded. `is_all`: the names are all that there are.
+static func take_loaded(machine: Node, names: Array, is_all: bool) -> void:
+	var values := _start_values()
+	if is_all:
+		values.assign(SCMachine._core_global_values().duplicate(true))
+	for name in names:
+		if SCMachine._core_global_values().has(name):
+			values[name] = SCMachine.global_value(name)
+	if not machine is SCMachine or not CarryOver.is_carried(machine):
+		return
+	var now := _record_of(machine)
+	var own := _travellers.filter(func(record): return record.template == now.template and record.name == now.name)
+	if not own:
+		if is_all:
+			_travellers.append(now)
+		return
+	for name in names:
+		own[0].values.erase(name)
+		if now.values.has(name):
+			own[0].values[name] = now.values[name]
+	own[0].timers = now.timers
+
+
+# The global values that the scene began with.
+static func _start_values() -> Dictionary:
+	return SCMachineBase.native_helper(&"scene_start_values", [])
