@@ -64,8 +64,6 @@ void SCMachine::set_values(const Dictionary &p_table) {
 
 // Ready.
 
-bool SCMachine::_switched_off() const { return is_switched_off(); }
-
 void SCMachine::find_target() { set_target(target_path.is_empty() ? get_parent() : get_node_or_null(target_path)); }
 
 void SCMachine::warm_up_template() {
@@ -113,7 +111,7 @@ void SCMachine::enter_game() {
 		set_physics_process_priority(get_process_priority());
 	}
 	wants_to_start = wants_to_start || (autostart && !let_go && !is_running());
-	const bool starts = wants_to_start && !_switched_off();
+	const bool starts = wants_to_start && !is_switched_off();
 	if (starts) {
 		// Starting registers the globals.
 		join();
@@ -139,10 +137,17 @@ void SCMachine::enter_game() {
 	}
 }
 
-void SCMachine::start_if_it_can() {
-	if (wants_to_start && is_inside_tree() && !_switched_off()) {
+void SCMachine::_start_if_it_can() {
+	if (wants_to_start && is_inside_tree() && !is_switched_off()) {
 		begin(true);
 	}
+}
+
+void SCMachine::_forget_that_it_began() {
+	stop();
+	let_go_of_compiled_values();
+	value_table.clear();
+	wants_to_start = true;
 }
 
 /// Back in the tree after it had left it.
@@ -158,7 +163,7 @@ void SCMachine::come_back() {
 		_connect_system_events();
 	} else {
 		// It may have been told to start while it was away.
-		start_if_it_can();
+		_start_if_it_can();
 	}
 }
 
@@ -172,7 +177,7 @@ void SCMachine::_notification(int p_what) {
 			}
 			break;
 		case NOTIFICATION_EXIT_TREE: leave_tree(); break;
-		case NOTIFICATION_ENABLED: start_if_it_can(); break;
+		case NOTIFICATION_ENABLED: _start_if_it_can(); break;
 		case NOTIFICATION_TRANSLATION_CHANGED:
 			if (is_running()) {
 				// What shows values in words has other ones now.

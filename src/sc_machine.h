@@ -73,7 +73,11 @@ public:
 	Array all_states() const;
 	/// Remembers where it found a node, for as long as the node keeps its parent and its name.
 	Node *node_at(const NodePath &p_path);
-	bool _switched_off() const;
+	/// It starts as soon as its node is switched on.
+	bool _is_still_to_begin() const { return wants_to_start; }
+	void _start_if_it_can();
+	/// For a scene that comes back as it was before that.
+	void _forget_that_it_began();
 	void _let_go();
 	void _resume() { _core_resume_now(); }
 	void _core_after_step(double p_step);
@@ -234,7 +238,6 @@ private:
 	void leave_tree();
 	void find_target();
 	void come_back();
-	void start_if_it_can();
 	/// p_later: it enters its first state when its scene is whole.
 	void begin(bool p_later);
 	void warm_up_template();

@@ -76,7 +76,9 @@ void SCMachine::_bind_methods() {
 	ADD_SIGNAL(MethodInfo("state_finished", state("state")));
 
 	const StringName own = get_class_static();
-	ClassDB::bind_method(D_METHOD("_switched_off"), &M::_switched_off);
+	ClassDB::bind_method(D_METHOD("_is_still_to_begin"), &M::_is_still_to_begin);
+	ClassDB::bind_method(D_METHOD("_start_if_it_can"), &M::_start_if_it_can);
+	ClassDB::bind_method(D_METHOD("_forget_that_it_began"), &M::_forget_that_it_began);
 	ClassDB::bind_static_method(
 			own, D_METHOD("move_node", "node", "parent", "keep_global_transform"), &M::move_node, DEFVAL(true));
 	ClassDB::bind_method(D_METHOD("_let_go"), &M::_let_go);

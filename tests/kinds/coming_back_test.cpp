@@ -1917,6 +1917,69 @@ TEST_F(ComingBackTest, WhatASceneBeganWithInTheMixerIsSoAgain) {
 	mixer->remove_bus_effect(0, effect);
 }
 
+// Saved before the door to him, he is fought, lost or won, and fought again.
+TEST_F(ComingBackTest, ABossWhoWasAsleepIsAsleepAndWhole) {
+	const Ref<Script> hurt_box = ResourceLoader::get_singleton()->load("res://addons/tallowmere/runtime/hurt_box.gd");
+	Node *top = level();
+	Node *boss = put("Boss", top, Vector2(),
+			design(Array::make(state("Sleeping", Array(), Array::make(transition("HURT", "Raging"))),
+						   state("Raging", Array(), Array::make(transition("DIED", "Dead"))), state("Dead", Array())),
+					Array::make(variable("health", 10))));
+	Node *box = below(boss, "Node", "HurtBox");
+	box->set_script(hurt_box);
+	box->set("invincibility_time", 0.0);
+	boss->set_process_mode(Node::PROCESS_MODE_DISABLED);
+	enter(top);
+	const auto fight = [&] {
+		in_scene("Boss")->set_process_mode(Node::PROCESS_MODE_INHERIT);
+		run(0.05);
+		in_scene("Boss/HurtBox")->call("take_hit", 4);
+		in_scene("Boss/HurtBox")->call("take_hit", 99);
+		EXPECT_EQ(state_of("Boss"), "Dead");
+	};
+	const auto expect_whole = [&](const char *how) {
+		EXPECT_FALSE(machine_in(in_scene("Boss"))->call("is_running")) << how;
+		in_scene("Boss")->set_process_mode(Node::PROCESS_MODE_INHERIT);
+		run(0.05);
+		EXPECT_EQ(state_of("Boss"), "Sleeping") << how;
+		EXPECT_EQ(held("Boss", "health"), Variant(10)) << how;
+	};
+	expect_each_time(expect_whole, fight);
+}
+
+// Else who saves with his last health dies of the same blow with every loading.
+TEST_F(ComingBackTest, ABlowThatHasStruckStrikesNobodyAgain) {
+	const Ref<Script> hurt_box = ResourceLoader::get_singleton()->load("res://addons/tallowmere/runtime/hurt_box.gd");
+	Node *top = level();
+	for (const auto &[name, safe_for] : {std::pair{"Safe", 10.0}, std::pair{"Frail", 0.0}}) {
+		Node *foe = does<CharacterBody2D>(name, top, Array(), Array::make(variable("health", 100)));
+		Node *shape = below(foe, "CollisionShape2D", "Shape");
+		const Ref<CapsuleShape2D> round = memnew(CapsuleShape2D);
+		shape->set("shape", round);
+		Node *box = below(foe, "Node", "HurtBox");
+		box->set_script(hurt_box);
+		box->set("invincibility_time", safe_for);
+	}
+	put("Fighter", top, Vector2(),
+			design(Array::make(state("Standing", Array(), Array::make(transition("strike", "Striking"))),
+					state("Striking", Array::make(make("SCAttackAction")),
+							Array::make(transition("FINISHED", "Standing"))))));
+	enter(top);
+	run(0.1);
+	send("Fighter", "strike");
+	run(0.05);
+	ASSERT_LT((double)held("Frail", "health"), 100);
+	const Variant health = held("Frail", "health");
+	expect_each_time([&](const char *how) {
+		run(0.1);
+		EXPECT_EQ(state_of("Fighter"), "Striking") << how;
+		EXPECT_EQ(held("Frail", "health"), health) << how;
+		EXPECT_TRUE(in_scene("Safe/HurtBox")->call("is_safe")) << how;
+		run(0.5);
+		EXPECT_EQ(state_of("Fighter"), "Standing") << how;
+	});
+}
+
 // ---- Machines that lead out of the scene themselves ----
 
 TEST_F(ComingBackTest, ADoorThatWasOpenedWithItsKeyStaysOpen) {

@@ -141,8 +141,13 @@ func is_safe() -> bool:
 	return _safe != null and _safe.is_valid()
 
 
-## Makes it safe for its Invincibility Time, as after a hit.
-func be_safe() -> void:
+## For how many seconds it has been so.
+func safe_since() -> float:
+	return _safe.get_total_elapsed_time() if is_safe() else 0.0
+
+
+## Makes it safe for its Invincibility Time, as after a hit so many seconds ago.
+func be_safe(since := 0.0) -> void:
 	if invincibility_time <= 0.0:
 		return
 	_show_again()
@@ -155,6 +160,8 @@ func be_safe() -> void:
 	_safe.tween_interval(half)
 	_safe.tween_callback(_show_again)
 	_safe.tween_interval(half)
+	if since > 0.0:
+		_safe.custom_step(since)
 
 
 func _dim() -> void:

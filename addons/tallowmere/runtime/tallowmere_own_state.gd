@@ -1,6 +1,6 @@
 # What no property of a node tells: which way it went last, whether the player looks through it, which clip or picture plays,
-# whether its sound is held, how long a Timer still runs, what the Data on it say, what it holds, and what it has seen. The
-# record of a scene keeps it, where it differs from a fresh node.
+# whether its sound is held, how long a Timer still runs, what the Data on it say, what it holds, what it has seen, and whether
+# nothing hurts it just now. The record of a scene keeps it, where it differs from a fresh node.
 extends RefCounted
 
 const Move := preload("tallowmere_move.gd")
@@ -50,6 +50,8 @@ static func note(node: Node, fresh: Node, about: Dictionary, scene: Node) -> voi
 		var memories: Dictionary = node.memories(scene)
 		if memories.values().any(func(memory): return memory):
 			about.memories = memories
+	elif node is SCHurtBox and node.is_safe():
+		about.safe_since = node.safe_since()
 
 
 static func _note(about: Dictionary, what: String, value: Variant) -> void:
@@ -93,6 +95,8 @@ static func put_back(node: Node, fresh: Node, about: Dictionary, scene: Node) ->
 		node.worn_by = NodePath(about.get("worn_by", ""))
 	elif node is SCPerception:
 		node.recall(about.get("memories", {}), scene)
+	elif node is SCHurtBox and about.has("safe_since"):
+		node.be_safe(about.safe_since)
 
 
 # For when the machines have entered their states. One that plays a picture begins it anew: a blow that has struck would strike

@@ -35,11 +35,12 @@ const NODE := {
 	"groups": TYPE_DICTIONARY, "heading": TYPE_VECTOR2, "is_current": TYPE_BOOL, "picture": TYPE_ARRAY, "clip": TYPE_ARRAY,
 	"sound": TYPE_ARRAY, "tree": TYPE_DICTIONARY, "plays": TYPE_BOOL, "time_left": TYPE_FLOAT,
 	"fields": TYPE_DICTIONARY, "held": TYPE_ARRAY, "worn_by": TYPE_STRING, "memories": TYPE_DICTIONARY,
+	"safe_since": TYPE_FLOAT,
 	# tallowmere_scene_machines.gd
 	"states": TYPE_ARRAY, "way": TYPE_ARRAY, "outside_since": TYPE_INT, "actions": TYPE_DICTIONARY,
 	"came_from": TYPE_DICTIONARY, "kept": TYPE_DICTIONARY, "answers": TYPE_DICTIONARY,
 	"waits": TYPE_DICTIONARY, "times": TYPE_DICTIONARY, "paused": TYPE_BOOL, "ways": TYPE_DICTIONARY,
-	"seen": TYPE_DICTIONARY, "values": TYPE_DICTIONARY,
+	"seen": TYPE_DICTIONARY, "values": TYPE_DICTIONARY, "is_to_begin": TYPE_BOOL,
 }
 const LOOT := {"held": TYPE_ARRAY, "gold": TYPE_INT, "gold_variable": TYPE_STRING_NAME, "sound": TYPE_STRING}
 

@@ -11,9 +11,9 @@ const Stats := preload("tallowmere_stats.gd")
 # `path_of` is who is in the scene. Whoever asks for the record is in a state that saves or leaves the scene, and isn't to do
 # that again: it comes back to where it was before.
 static func note(machine: Node, about: Dictionary, path_of: Dictionary, asks: bool) -> void:
-	if _is_off(machine):
-		return
-	if asks:
+	if machine._is_still_to_begin():
+		about.is_to_begin = true
+	elif asks:
 		var doing := SceneMenus.doing_on_return(machine)
 		about.merge(doing)
 		about.erase("led_there")
@@ -27,15 +27,9 @@ static func note(machine: Node, about: Dictionary, path_of: Dictionary, asks: bo
 
 
 static func note_values(machine: Node, about: Dictionary, path_of: Dictionary) -> void:
-	if _is_off(machine):
-		return
 	if machine._paused:
 		about.paused = true
 	about.values = NotedValues.all_noted(_own_values_of(machine), path_of)
-
-
-static func _is_off(machine: Node) -> bool:
-	return machine._switched_off() and not machine.is_running()
 
 
 static func _own_values_of(machine: Node) -> Dictionary:
@@ -74,6 +68,9 @@ static func give_nodes(machine: Node, about: Dictionary, nodes: Dictionary) -> v
 # What it had on the things of the scene is off them then. Whoever asked for the record has no states in it, and stays in
 # those that it is in.
 static func leave_states(machine: Node, about: Dictionary) -> void:
+	if about.get("is_to_begin"):
+		end_pause_of(machine)
+		machine._forget_that_it_began()
 	if about.has("states") and not (machine.is_running() and machine._core_waits_for_record()):
 		# A pause outlasts the state that begins it.
 		end_pause_of(machine)
@@ -86,6 +83,8 @@ static func leave_states(machine: Node, about: Dictionary) -> void:
 
 # It stays paused. The game may have been changed since, and have other states.
 static func go_on(machine: Node, about: Dictionary) -> void:
+	if about.get("is_to_begin"):
+		machine._start_if_it_can()
 	var states := _states_in(machine, about)
 	if states:
 		machine._core_go_on(states, about)

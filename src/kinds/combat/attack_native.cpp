@@ -319,9 +319,10 @@ struct Attack final : SCNativeAction {
 			from_before->set_visible(false);
 		}
 
-		// It strikes at once, and whoever hears of that can end the state. So can whoever has seen the weapon come.
+		// It strikes at once, and whoever hears of that can end the state. So can whoever has seen the weapon come. One that begins
+		// again has struck before its scene came back, and only takes its time.
 		box = live_node(swing.box);
-		if (box && machine->still_here()) {
+		if (box && machine->still_here() && !machine->begins_again(index)) {
 			box->set(SC_NAME("on"), false);
 			box->set(SC_NAME("on"), true);
 		}
