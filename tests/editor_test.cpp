@@ -3,6 +3,7 @@
 #include "inspected.h"
 #include "machine_stage.h"
 #include "packing.h"
+#include "script_stage.hpp"
 
 #include "common/nodes.h"
 #include "sc_action.h"
@@ -344,6 +345,43 @@ TEST_F(EditorSideTest, KnowsTheNamesOfADesignAndWhatIsWrongWithIt) {
 	enemy->set("initial_state", Variant());
 	EXPECT_EQ(guard->_get_configuration_warnings().size(), 1) << "it has nowhere to start";
 	EXPECT_FALSE(is_shown(machine, "states")) << "the template's take their place";
+}
+
+TEST_F(EditorSideTest, AConditionMayOnlyAskForWhatTheMachineCanHave) {
+	const auto ask = [](const char *p_variable, const Settings &p_more = {}) {
+		Settings settings = {{"condition", make("SCVariableCondition", {{"variable_name", p_variable}})}};
+		settings.insert(settings.end(), p_more.begin(), p_more.end());
+		return make("SCCheckAction", settings);
+	};
+	const Array asking = Array::make(ask("health"), ask("seen", {{"store_in", "saw"}}), ask("saw"), ask("foes"),
+			ask("for each step"), ask("damage"), ask("helth"), ask("gone", {{"disabled", true}}),
+			make("SCArrayAction", {{"list_variable", "foes"}}), make("SCForEachAction"),
+			make("SCRunTemplateAction", {{"shared_variables", Array::make("seen")}}));
+	edit_machine_on(memnew(Node2D),
+			{{"template",
+					design(Array::make(state("Look", asking,
+								   Array::make(make("SCMachineTransition",
+										   {{"event", "HURT"}, {"to_state", "Look"}, {"store_data_in", "damage"}})))),
+							Array::make(variable("health", 3)))}});
+	EXPECT_EQ(triangle(),
+			PackedStringArray(
+					{"Look: Check asks for helth, which this machine neither declares nor writes. Pick another "
+					 "variable, or add helth to its Variables."}));
+}
+
+TEST_F(EditorSideTest, SettingsThatAScriptGetsLaterAreKnownToo) {
+	const std::string code = "@tool\nextends SCMachineAction\n@export var speed := 1.0\n";
+	const Ref<GDScript> script = compiled(code);
+	const Ref<Resource> action = script->call("new");
+	EXPECT_TRUE(is_shown(action.ptr(), "speed_variable"));
+	EXPECT_FALSE(SCMachineAction::holds_any_type(script, "goal"));
+	EXPECT_EQ(action->call("events_sent"), Variant(PackedStringArray()));
+	script->set_source_code((code + "@export var goal: Variant = 1\n@export var seen_event := &\"seen\"\n").c_str());
+	script->reload(true);
+	Object::cast_to<Object>(editor->call("get_resource_filesystem"))->emit_signal("filesystem_changed");
+	EXPECT_TRUE(is_shown(action.ptr(), "goal_variable"));
+	EXPECT_TRUE(SCMachineAction::holds_any_type(script, "goal"));
+	EXPECT_EQ(Variant(script->call("new")).call("events_sent"), Variant(PackedStringArray({"seen"})));
 }
 
 TEST_F(EditorSideTest, OffersWhatTheNodeSends) {

@@ -402,9 +402,14 @@ static Array find_naming_settings(const Object *p_object) {
 	return Array::make(read, written, events, event_lists);
 }
 
+std::unordered_map<uint64_t, Array> &known_naming_settings() {
+	static auto *const known = new std::unordered_map<uint64_t, Array>;
+	return *known;
+}
+
 Array SCMachineAction::naming_settings(const Object *p_object) {
 	ERR_FAIL_NULL_V(p_object, Array());
-	static auto &known = *new std::unordered_map<uint64_t, Array>();
+	std::unordered_map<uint64_t, Array> &known = known_naming_settings();
 	const uint64_t key = kind_key(kind_of(p_object));
 	const auto found = known.find(key);
 	return (found != known.end() ? found->second : known[key] = find_naming_settings(p_object)).duplicate(true);

@@ -16,7 +16,8 @@ static constexpr SCDoc core_docs[] = {
 				"One thing a state does. Actions run top to bottom while their state is active. Write your own by "
 				"extending this. Export the settings you want, fill in [method _enter], [method _update] or [method "
 				"_exit], and call [method SCMachineBase.finish] when the work is done so FINISHED can fire. After an "
-				"await, the state may be another one, so call what [method SCMachineBase.finisher] gave you before. "
+				"await and in a signal's handler, call what [method SCMachineBase.finisher] gave you before, as the "
+				"state may be another one. "
 				"The same action resource is shared by every machine running the state, so anything that changes per "
 				"machine belongs in [method SCMachineBase.slot], the private scratch record each action gets. Begin "
 				"the script with [code]@tool[/code]: without it, the editor shows neither its summary nor the events "
@@ -94,7 +95,8 @@ static constexpr SCDoc core_docs[] = {
 		{"SCMachine", "target", "The node actions act on. It is [member target_path], or else the parent."},
 		{"SCMachine", "target_path",
 				"The node this Machine's actions work on, which they call Self. Leave empty for the node the Machine "
-				"sits under."},
+				"sits under. It counts as the machine comes into the game, so a script sets it before [method "
+				"Node.add_child]."},
 		{"SCMachine", "template",
 				"The template this machine runs. Its states and variables are taken every time the machine starts, so "
 				"editing the file changes every machine using it."},
@@ -110,6 +112,8 @@ static constexpr SCDoc core_docs[] = {
 				"stats its gear and potions change, and the inventories on its node go with it, to the machine running "
 				"this same template there. The player keeps their health, gold, level, pack and sword from the village "
 				"into the cave and back. Scenes left behind are remembered too, so beaten enemies stay beaten. "
+				"What your scripts keep in variables of their own is forgotten. Keep it in a machine's variables or, "
+				"for things of the scenes left behind, in metadata ([method Object.set_meta]). "
 				"A scene without the player, such as a title, ends the journey: they begin anew, and so do the levels. "
 				"Put the player into a map, a film or a game over, too, hidden or with Process Mode Disabled."},
 		{"SCMachineTemplate", "description", "What this machine does."},

@@ -41,7 +41,9 @@ static constexpr SCDoc docs_of_methods[] = {
 		{"SCMachine", "global_names()", "The names of all global variables that have a value."},
 		{"SCMachine", "is_global_value()", "Whether that variable of this machine is a global one."},
 		{"SCMachine", "put_globals_back()",
-				"Gives global variables the values that they had when the scene began, but for those to keep."},
+				"Gives global variables the values that they had when the scene began, but for those to keep. Call "
+				"this right after [method SceneTree.reload_current_scene]: the old scene has written its last by then, "
+				"and the new one is still to begin."},
 		{"SCMachine", "holds_whole()", "Whether that variable was declared as a whole number."},
 		{"SCMachine", "move_node()",
 				"Gives a node another parent, as [method Node.reparent] does, while the machines that act on it run "
@@ -117,10 +119,11 @@ static constexpr SCDoc docs_of_methods[] = {
 
 		{"SCMachineBase", "finish()",
 				"The action is done. When all are, their state sends FINISHED. [param index] is the number that the "
-				"action was entered with.\nAfter an [code]await[/code], the machine may be in another state, and "
-				"this would end one of its actions. Call what [method finisher] gave you before."},
+				"action was entered with.\nAfter an [code]await[/code] and in a signal's handler, this may end an "
+				"action of another state. Call what [method finisher] gave you before."},
 		{"SCMachineBase", "finisher()",
-				"Gives a callable that finishes the action of this state, however much later it is called:\n"
+				"Gives a callable that finishes the action of this state, however much later it is called. It can also "
+				"be connected to a signal.\n"
 				"[codeblock]\nfunc _enter(m: SCMachine, index: int) -> void:\n\tvar done := m.finisher(index)\n\tawait "
 				"m.get_tree().create_timer(1.0).timeout\n\tdone.call()\n[/codeblock]"},
 		{"SCMachineBase", "finish_after()",
@@ -138,7 +141,8 @@ static constexpr SCDoc docs_of_methods[] = {
 		{"SCMachineBase", "slot()",
 				"A Dictionary of the action's own, for what it has to remember. Machines with the same template share "
 				"its actions, so a variable of the action's script would be the same for all of them. It is empty "
-				"whenever the state is entered."},
+				"whenever the state is entered.\nIn a signal's handler, this may give another state's. So fetch it in "
+				"[method SCMachineAction._enter] and hand it on."},
 		{"SCMachineBase", "condition_slot()",
 				"A Dictionary of the condition's own, for what it has to remember. Machines with the same template "
 				"share its conditions, as they share its actions. See [method slot]."},
@@ -195,7 +199,7 @@ static constexpr SCDoc docs_of_methods[] = {
 
 		{"SCMachineCondition", "_check()",
 				"The answer, yes or no. [member invert] is seen to. What it has to remember for one machine goes into "
-				"[method SCMachineBase.condition_slot]."},
+				"[method SCMachineBase.condition_slot]. It has to answer at once, without any [code]await[/code]."},
 		{"SCMachineCondition", "_summary()", "The line that stands for the question in the editor."},
 		{"SCMachineCondition", "_wants_physics()", "Whether it has to be asked in physics steps."},
 		{"SCMachineCondition", "_rest_signals()",

@@ -6,6 +6,7 @@
 
 #include "common/engine_bridge.h"
 #include "design/faults.h"
+#include "design/inspector.h"
 #include "design/lists.h"
 #include "design/shown_design.h"
 #include "design/template.h"
@@ -119,9 +120,10 @@ private:
 			learn_design(shown, Object::cast_to<Node>(machine));
 		}
 	}
-	/// Machines may hold scenes that were saved just now and hold theirs.
+	/// Machines may hold scenes that were saved just now and hold theirs, and scripts may have other settings.
 	void look_anew_at_files() {
 		forget_files();
+		forget_kinds();
 		const Node *scene = EditorInterface::get_singleton()->get_edited_scene_root();
 		const Array machines = scene ? Array(scene->find_children("*", "SCMachine")) : Array();
 		for (SCMachineBase *machine : live_in<SCMachineBase>(machines)) {

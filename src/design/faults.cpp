@@ -6,6 +6,7 @@
 #include "design/transition.h"
 #include "design/variable.h"
 #include "sc_action.h"
+#include "sc_condition.h"
 
 #include <map>
 
@@ -54,6 +55,8 @@ PackedStringArray variables_filled_in(const Array &p_all_states) {
 			// Lists and tables are made by the actions that work on them.
 			names.append_array(SCMachineAction::names_held_in(
 					action, Array::make(SC_NAME("list_variable"), SC_NAME("table_variable"))));
+			// Run Template takes them back from the other one.
+			names.append_array(action->get(SC_NAME("shared_variables")));
 		}
 		for (const SCMachineTransition *transition : live_in<SCMachineTransition>(state->transitions)) {
 			names.push_back(transition->store_data_in);
@@ -83,6 +86,25 @@ void add_unshared_faults(const Array &p_all_states, const Array &p_variables, co
 											   "a %s of its own, as its Variables don't name it. Add %s to them, and "
 											   "tick Is Global.",
 							state->state_name, title_of(action), name, name, name));
+				}
+			}
+		}
+	}
+}
+
+void add_unknown_faults(const Array &p_all_states, const Array &p_variables, const PackedStringArray &p_others,
+		PackedStringArray &r_faults) {
+	for (const SCMachineState *state : live_in<SCMachineState>(p_all_states)) {
+		for (const SCMachineAction *action : live_in<SCMachineAction>(state->actions)) {
+			const SCMachineCondition *condition =
+					Object::cast_to<SCMachineCondition>(live_object(action->get(SC_NAME("condition"))));
+			const bool asks = condition && !action->disabled;
+			for (const String &name : asks ? condition->variables_read() : PackedStringArray()) {
+				if (!SCMachineVariable::find_in(p_variables, name) && !p_others.has(name)) {
+					r_faults.push_back(
+							vformat("%s: %s asks for %s, which this machine neither declares nor writes. Pick "
+									"another variable, or add %s to its Variables.",
+									state->state_name, title_of(action), name, name));
 				}
 			}
 		}

@@ -28,6 +28,10 @@ void forget_files();
 
 /// The variables that a machine's own actions and transitions fill, declared or not.
 PackedStringArray variables_filled_in(const Array &p_all_states);
+/// Adds the conditions that ask for a variable which the machine can't have, as after it was renamed. p_others: those that it
+/// has without declaring them.
+void add_unknown_faults(const Array &p_all_states, const Array &p_variables, const PackedStringArray &p_others,
+		PackedStringArray &r_faults);
 
 /// All that is wrong with these states, nested ones included, and these variables. p_first: the one to start in, if there
 /// is one.

@@ -34,8 +34,7 @@ static bool is_base_name(const StringName &p_class) {
 
 namespace {
 
-/// Worked out once for each kind and kept: a script that is edited keeps its first answers until the module is loaded
-/// again.
+/// Worked out once for each kind and kept, until files of the project change.
 struct KnownKind {
 	/// Keeps the class's name, by whose identity the kind is found.
 	Variant class_name;
@@ -58,9 +57,13 @@ uint64_t kind_key(const Variant &p_kind) {
 /// which another thread is loading, and that one for this.
 static std::mutex kinds_mutex;
 
+static std::unordered_map<uint64_t, KnownKind> &known_kinds() {
+	static auto *const kinds = new std::unordered_map<uint64_t, KnownKind>;
+	return *kinds;
+}
+
 static KnownKind &known_kind(const Variant &p_kind) {
-	static auto &kinds = *new std::unordered_map<uint64_t, KnownKind>();
-	KnownKind &known = kinds[kind_key(p_kind)];
+	KnownKind &known = known_kinds()[kind_key(p_kind)];
 	if (p_kind.get_type() != Variant::OBJECT) {
 		known.class_name = StringName(p_kind);
 	}
@@ -304,10 +307,15 @@ static String declared_any_type(const String &p_line) {
 	return line.substr(line.find("var ") + 4).get_slice(":", 0).strip_edges();
 }
 
+/// By script.
+static std::unordered_map<uint64_t, PackedStringArray> &settings_declared_any_type() {
+	static auto *const settings = new std::unordered_map<uint64_t, PackedStringArray>;
+	return *settings;
+}
+
 /// The engine lists an exported Variant by the type of its value, so the source has to say what it was declared as.
 static bool script_holds_any_type(const Ref<Script> &p_script, const String &p_setting) {
-	static auto &declared = *new std::unordered_map<uint64_t, PackedStringArray>();
-	const auto [place, is_new] = declared.try_emplace(p_script->get_instance_id());
+	const auto [place, is_new] = settings_declared_any_type().try_emplace(p_script->get_instance_id());
 	for (Ref<Script> each = p_script; is_new && each.is_valid(); each = each->get_base_script()) {
 		for (const String &line : each->get_source_code().split("\n")) {
 			if (const String name = declared_any_type(line); !name.is_empty()) {
@@ -327,6 +335,13 @@ bool holds_any_type_on(const Object *p_object, const StringName &p_property) {
 		return true;
 	}
 	return any_type_setting(p_object, p_property) != nullptr;
+}
+
+void forget_kinds() {
+	const std::lock_guard lock(kinds_mutex);
+	known_kinds().clear();
+	known_naming_settings().clear();
+	settings_declared_any_type().clear();
 }
 
 // ---- Settings that bring up others ----

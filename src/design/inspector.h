@@ -8,11 +8,17 @@
 #include <godot_cpp/classes/resource.hpp>
 #include <godot_cpp/variant/typed_array.hpp>
 
+#include <unordered_map>
+
 using namespace godot;
 
 /// A kind's key in the tables kept about kinds: the identity of its class's name, or the instance id of its script, so
 /// that no table keeps a script alive.
 uint64_t kind_key(const Variant &p_kind);
+/// By that key, what SCMachineAction::naming_settings has found.
+std::unordered_map<uint64_t, Array> &known_naming_settings();
+/// To be called when scripts may have got other settings than before.
+void forget_kinds();
 
 /// p_kind: a script or a class name; see SCMachineAction::kind_of.
 TypedArray<StringName> readable_settings(const Variant &p_kind);

@@ -199,8 +199,8 @@ static void warn_unless_somebody_joins(SCMachineBase *machine, const String &ask
 		return;
 	}
 	if (looks == 0) {
-		say_warning(vformat("%s on %s: nobody is in the group %s, so there is nobody to find. Select whom it is to "
-							"find, and add %s to it in the Node dock, under Groups.",
+		say_warning(vformat("%s on %s: nobody is in the group %s yet, so there is nobody to find. Unless somebody "
+							"comes later, select whom it is to find, and add %s to it in the Node dock, under Groups.",
 				asks, name_of(machine), group, group));
 		return;
 	}

@@ -67,9 +67,11 @@ PackedStringArray SCMachine::_get_configuration_warnings() const {
 	const Array declared = own ? own->variables : Array(variables);
 	PackedStringArray faults = faults_in(all, first, declared);
 	const Node *scene = is_inside_tree() ? get_tree()->get_edited_scene_root() : nullptr;
-	if (scene) {
-		add_unshared_faults(all, declared, names_shared_in(scene), faults);
-	}
+	const PackedStringArray shared = scene ? names_shared_in(scene) : PackedStringArray();
+	add_unshared_faults(all, declared, shared, faults);
+	PackedStringArray others = variables_filled_in(all);
+	others.append_array(shared);
+	add_unknown_faults(all, declared, others, faults);
 	add_scene_faults(all, scene ? scene->get_scene_file_path() : String(), own, faults);
 	return faults;
 }

@@ -234,8 +234,8 @@ TEST_F(AwarenessTest, SaysOnceThatNobodyIsThereToBeFound) {
 	EXPECT_EQ(warnings, Words());
 	run(1);
 	ASSERT_EQ(warnings.size(), 1u);
-	EXPECT_NE(
-			warnings[0].find("Look For Target on Machine: nobody is in the group heroes, so there is nobody to find."),
+	EXPECT_NE(warnings[0].find(
+					  "Look For Target on Machine: nobody is in the group heroes yet, so there is nobody to find."),
 			std::string::npos);
 	watch("heroes");
 	watch("passers-by");

@@ -363,4 +363,13 @@ TEST_F(PathsAndPlacesTest, SaysWhatIsMissing) {
 			<< warnings[0];
 	EXPECT_TRUE(warnings[1].ends_with(": Deep cannot be measured along Flat, because one is 2D and the other 3D."))
 			<< warnings[1];
+	warnings.clear();
+	Control *label = memnew(Control);
+	label->set_name("Label");
+	root->add_child(label);
+	follow(label, flat, {});
+	ASSERT_EQ(warnings.size(), 1u);
+	EXPECT_TRUE(warnings[0].ends_with(": Label cannot follow Flat, because only 2D and 3D nodes can. Put it below one, "
+									  "and pick that under Node."))
+			<< warnings[0];
 }

@@ -239,7 +239,7 @@ TEST_F(PursuitTest, SaysThatNobodyIsInTheGroupItLooksFor) {
 	play(Array::make(make("SCChaseAction"), make("SCFleeAction")), {}, wolf);
 	run(2.5);
 	ASSERT_EQ(warnings.size(), 1u);
-	EXPECT_EQ(warnings[0].find("Chase on Machine: nobody is in the group sheep, so there is nobody to find."), 0u)
+	EXPECT_EQ(warnings[0].find("Chase on Machine: nobody is in the group sheep yet, so there is nobody to find."), 0u)
 			<< warnings[0];
 }
 

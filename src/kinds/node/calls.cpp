@@ -15,7 +15,9 @@ void SCCallMethodAction::_bind_methods() {
 	using K = SCCallMethodAction;
 	about<K>("Call any method of any node, with up to two values, and keep what it returns in a variable. Use it for a "
 			 "func of your own script, such as open_door or take_damage, and for what Godot's nodes can do that no "
-			 "other action does. Call Static Method calls the methods that need no node.");
+			 "other action does. It doesn't wait for a func that awaits something, nor get its result. Let such a func "
+			 "end with SCMachine.tell(self, \"done\"), and wait for that event. Call Static Method calls the methods "
+			 "that need no node.");
 	setting<&K::node_path>("The node to call. Leave empty for Self, the node this Machine works on.");
 	setting<&K::method>("The method's name, picked from the list of what the node can do.");
 	argument_settings<K>(range("0.0,2.0,1.0"),

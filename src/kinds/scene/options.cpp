@@ -98,8 +98,8 @@ void SCSetLanguageAction::_bind_methods() {
 	using K = SCSetLanguageAction;
 	about<K>("Change the language the game is shown in, from the translations the project has, or step on to the next "
 			 "one, as a language button in an Options menu does. Every label, button and Set Text line that has a "
-			 "translation follows at once. The translations themselves are added in Project Settings, under "
-			 "Localization.");
+			 "translation follows at once, but a line with a {variable} only when its Set Text is on Every Frame. The "
+			 "translations themselves are added in Project Settings, under Localization.");
 	setting<&K::change>(choices<Change>({{"TO_THE_LANGUAGE", "To The Language"}, {"TO_THE_NEXT_ONE", "To The Next One"},
 								{"NOTHING", "Nothing"}}),
 			"What to change.");

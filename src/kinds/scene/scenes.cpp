@@ -10,7 +10,7 @@ void SCChangeSceneAction::_bind_methods() {
 	using K = SCChangeSceneAction;
 	about<K>("Go to another scene to start the game from a menu, go back to the menu, load the next level, or start "
 			 "this level again. The scene replaces the one running, so nothing of the old one survives except global "
-			 "variables and what you saved, and whatever carries over. A template with Carries Over Between Scenes "
+			 "variables and what you saved, and whatever carries over. A template with Carries Over "
 			 "ticked takes the player's variables, stats and inventories on to the next scene, standing them at Arrive "
 			 "At, and the scene left behind is remembered for coming back. The screen can fade out and back in, and a "
 			 "loading screen can show while a big level loads. A scene without the player, such as a title, ends the "
@@ -36,7 +36,7 @@ void SCChangeSceneAction::_bind_methods() {
 			.shown_if(&K::goes_elsewhere);
 	setting<&K::arrive_at>(
 			"The name of a spot in the new scene, such as a Marker2D or Marker3D called CaveDoor, where the player "
-			"arrives. A player whose template has Carries Over Between Scenes ticked is stood there, and when nobody "
+			"arrives. A player whose template has Carries Over ticked is stood there, and when nobody "
 			"is carried over the new scene's own player is. Coming out of the cave then puts them at the cave door, "
 			"not back at the start of the village. Empty leaves them where the new scene puts them.")
 			.shown_if(&K::goes_elsewhere);

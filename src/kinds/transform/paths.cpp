@@ -18,6 +18,13 @@ String path_words(const NodePath &path_path, const Node *path) {
 	return names_a_node(path_path) ? vformat("%s was not found", path_path) : String("no path is named");
 }
 
+/// Why a node and a path don't go together.
+String not_alike_words(const Node *node, const char *so = "") {
+	return node->is_class("Node2D") || node->is_class("Node3D")
+			? vformat("one is 2D and the other 3D%s", so)
+			: String("only 2D and 3D nodes can. Put it below one, and pick that under Node");
+}
+
 } // namespace
 
 // ---- Follow Path ----
@@ -67,8 +74,8 @@ void SCFollowPathAction::_warn_follow(SCMachineBase *m, int index, int which, No
 	} else if (which == NO_LINE) {
 		complain(m, index, "%s, so nothing moves along it.", path_words(path_path, path));
 	} else if (which == NOT_ALIKE && node && path) {
-		complain(m, index, "%s cannot follow %s, because one is 2D and the other 3D, so it does not move.",
-				node->get_name(), path->get_name());
+		complain(m, index, "%s cannot follow %s, because %s.", node->get_name(), path->get_name(),
+				not_alike_words(node, ", so it does not move"));
 	}
 }
 
@@ -114,7 +121,7 @@ void SCPathProgressAction::_warn_progress(SCMachineBase *m, int index, int which
 	} else if (which == NO_LINE) {
 		complain(m, index, "%s, so there is nothing to measure along.", path_words(path_path, path));
 	} else if (which == NOT_ALIKE && node && path) {
-		complain(m, index, "%s cannot be measured along %s, because one is 2D and the other 3D.", node->get_name(),
-				path->get_name());
+		complain(m, index, "%s cannot be measured along %s, because %s.", node->get_name(), path->get_name(),
+				not_alike_words(node));
 	}
 }
