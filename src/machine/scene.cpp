@@ -14,7 +14,7 @@
 
 #include <algorithm>
 
-static SCAddonScript quests_script("quests.gd");
+static SCAddonScript quests_script("quests.gd"), scenes_by_script("tallowmere_scenes_by_script.gd");
 
 // Joining and leaving.
 
@@ -226,6 +226,7 @@ void SCMachine::_note_scene_start() {
 	}
 	noted = scene->get_instance_id();
 	note_scene_begins();
+	scenes_by_script.call(SC_NAME("follow"), scene);
 	SCMachineShared::get().scene_start_values = as_new(SCMachineShared::get().global_values.duplicate(true));
 }
 

@@ -14,6 +14,7 @@
 #include <godot_cpp/classes/resource_uid.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
 
+#include <functional>
 #include <thread>
 
 using namespace stage;
@@ -744,5 +745,77 @@ TEST_F(ChangingScenesTest, PlayersAndTheirDogArriveTogether) {
 		EXPECT_EQ(place_of("Second"), Vector2(510, 0)) << first;
 		EXPECT_EQ(place_of("Dog"), Vector2(490, 0)) << first;
 		EXPECT_EQ(place_of("Chest"), Vector2()) << first;
+	}
+}
+
+// Everybody is there again in each scene that has him: whoever died begins anew, and the others keep what is theirs.
+TEST_F(ChangingScenesTest, EachHeroKeepsHisOwn) {
+	struct Case {
+		const char *path;
+		std::vector<const char *> heroes;
+	};
+	for (const Case &each : {Case{"res://hall.tscn", {"Ann", "Bob"}}, Case{"res://den.tscn", {"Ann"}},
+				 Case{"res://shed.tscn", {"Ann", "Robert"}}, Case{"res://hall2.tscn", {"Ann", "Bob"}}}) {
+		Node *top = put("Top");
+		for (const char *name : each.heroes) {
+			put(name, top, Vector2(), hero_design);
+		}
+		file(each.path, top);
+	}
+	change(TITLE);
+	change("res://hall.tscn");
+	give("Ann", "health", 1);
+	give("Bob", "health", 2);
+	change("res://den.tscn");
+	EXPECT_EQ(held("Ann", "health"), Variant(1));
+	give("Ann", "health", 3);
+	change("res://shed.tscn");
+	EXPECT_EQ(held("Ann", "health"), Variant(3));
+	EXPECT_EQ(held("Robert", "health"), Variant(2)) << "under another name";
+	change("res://hall2.tscn");
+	EXPECT_EQ(held("Bob", "health"), Variant(2));
+	memdelete(in_scene("Ann"));
+	change("res://hall.tscn");
+	EXPECT_EQ(held("Ann", "health"), Variant(10));
+	EXPECT_EQ(held("Bob", "health"), Variant(2));
+}
+
+TEST_F(ChangingScenesTest, ScriptsStartASceneAgainOrANewGame) {
+	const auto by_engine = [&](const char *p_path) { tree->change_scene_to_file(p_path); };
+	const auto by_hand = [&](const char *p_path) {
+		memdelete(scene());
+		Node *next = Ref<PackedScene>(ResourceLoader::get_singleton()->load(p_path))->instantiate();
+		root->add_child(next);
+		tree->set_current_scene(next);
+	};
+	const auto behind_curtain = [&](const char *p_path) {
+		tree->change_scene_to_file(p_path);
+		Node *curtain = put("Curtain");
+		root->add_child(curtain);
+		curtain->queue_free();
+	};
+	int way = 0;
+	for (const std::function<void(const char *)> &go :
+			std::vector<std::function<void(const char *)>>{by_engine, by_hand, behind_curtain}) {
+		SCOPED_TRACE(way++);
+		change(TITLE);
+		change(VILLAGE);
+		memdelete(in_scene("Grey"));
+		give("Hero", "health", 7);
+		change(CAVE);
+		memdelete(in_scene("Bat"));
+		change(VILLAGE);
+		change(CAVE);
+		give("Hero", "health", 2);
+		act("SCPauseGameAction", {});
+		go(CAVE);
+		run(0.1);
+		EXPECT_FALSE(tree->is_paused()) << "whoever could end the pause is gone";
+		EXPECT_EQ(held("Hero", "health"), Variant(7));
+		EXPECT_FALSE(in_scene("Bat"));
+		go(VILLAGE);
+		run(0.1);
+		EXPECT_EQ(held("Hero", "health"), Variant(10));
+		EXPECT_TRUE(in_scene("Grey"));
 	}
 }

@@ -8,6 +8,7 @@
 #   tallowmere_scene_return.gd    makes a running scene what its record says
 #   tallowmere_scene_file.gd      what there is in a record, and the files of saved ones
 #   tallowmere_story.gd           what a game knows beside the running scene
+#   tallowmere_scenes_by_script.gd  hears of scenes that come without Change Scene
 #   tallowmere_scene_nodes.gd     who is who
 #   tallowmere_scene_origins.gd   what they were like at first
 #
@@ -21,6 +22,7 @@ const SceneMachines := preload("tallowmere_scene_machines.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const SceneRecord := preload("tallowmere_scene_record.gd")
 const SceneReturn := preload("tallowmere_scene_return.gd")
+const ScenesByScript := preload("tallowmere_scenes_by_script.gd")
 const Story := preload("tallowmere_story.gd")
 
 # The machines that ask to leave the running scene, until it has gone. Some may have gone before.
@@ -29,9 +31,6 @@ static var leaving := []
 static var _coming: Node
 # Whether that is the one that was left just now: after a game over, what was saved counts.
 static var _begins_again := false
-# The scene that the story has come to, by its id, and its file.
-static var _running := 0
-static var _running_file := ""
 # File -> what saves the scene that comes, once all is as it was left.
 static var _saved_early := {}
 
@@ -43,7 +42,6 @@ static func save(machine: Node, path: String) -> bool:
 	if not scene or not scene.scene_file_path:
 		return false
 	# A machine that a script asks while its scene is coming saves one that isn't complete yet. Whether the file can be written shows at once all the same.
-	_follow_scripts(scene)
 	if is_same(scene, _coming):
 		_saved_early[path] = _write.bind(scene, machine, path)
 	elif not scene.is_node_ready():
@@ -75,7 +73,6 @@ static func load_into(machine: Node, path: String) -> bool:
 	var record := SceneFile.read(path)
 	if not scene or record.get("scene") != scene.scene_file_path:
 		return false
-	_follow_scripts(scene)
 	Story.put_back(record)
 	if is_same(scene, _coming):
 		_coming = null
@@ -94,8 +91,6 @@ static func load_into(machine: Node, path: String) -> bool:
 # The machine has loaded these values of its own and of the game. `path`: where the scene would lie that was saved with them.
 static func values_came(machine: Node, names: Array, is_all: bool, path: String) -> void:
 	var scene := _scene_around(machine)
-	if scene:
-		_follow_scripts(scene)
 	var record := SceneFile.read(path) if FileAccess.file_exists(path) else {}
 	if scene and record.get("scene") == scene.scene_file_path and record.beginning:
 		Story.put_beginning_back(record.beginning)
@@ -111,10 +106,6 @@ static func _scene_around(machine: Node) -> Node:
 
 # When nobody goes on from it, the next game begins anew.
 static func leave(scene: Node) -> void:
-	if not scene:
-		Story.begin()
-		return
-	_follow_scripts(scene)
 	if not Story.lead_on(scene):
 		return
 	_stop_travellers(scene)
@@ -140,7 +131,7 @@ static func _is_carried_below(node: Node, body: Node) -> bool:
 
 # The scene is about to come into the tree. Machines that go on in it wait until `end_arrival` puts back what it was like.
 static func begin_arrival(scene: Node, from: String) -> void:
-	_come_to(scene)
+	ScenesByScript.come_to(scene)
 	_coming = scene
 	_begins_again = scene.scene_file_path == from
 	_saved_early.clear()
@@ -161,56 +152,3 @@ static func end_arrival(scene: Node) -> void:
 
 static func _record_left_by(scene: Node) -> Dictionary:
 	return Story.left_behind.get(scene.scene_file_path, {})
-
-
-# ---- Scenes that scripts bring ----
-
-# The same scene again is a restart, and any other begins a new game. Before anybody has travelled or loaded, there is nothing to
-# forget.
-static func _follow_scripts(scene: Node) -> void:
-	var root := scene.get_tree().root
-	if not root.child_entered_tree.is_connected(_hear_of):
-		root.child_entered_tree.connect(_hear_of)
-		_come_to(scene)
-
-
-static func _come_to(scene: Node) -> void:
-	_running = scene.get_instance_id()
-	_running_file = scene.scene_file_path
-
-
-# What comes below the root, before its children do. A script may free the running scene and tell the engine of the next one only
-# when that is there.
-static func _hear_of(node: Node) -> void:
-	var scene := node.get_tree().current_scene
-	if node.get_instance_id() == _running or (scene and scene != node and not scene.is_queued_for_deletion()):
-		return
-	if _running_file and node.scene_file_path == _running_file:
-		Story.begin_again()
-		begin_arrival(node, _running_file)
-		# Its machines enter their first states in between.
-		_end_arrival_after_others.call_deferred(node)
-	elif scene == node or CarryOver.carried_in(node):
-		_begin_in(node)
-	else:
-		_begin_if_it_runs.call_deferred(node)
-
-
-static func _begin_in(scene: Node) -> void:
-	_come_to(scene)
-	Story.begin()
-
-
-# Others come below the root, too, such as a curtain that falls between two scenes.
-static func _begin_if_it_runs(node: Variant) -> void:
-	if is_instance_valid(node) and node.is_inside_tree() and node.get_tree().current_scene == node:
-		_begin_in(node)
-
-
-static func _end_arrival_after_others(scene: Variant) -> void:
-	_end_arrival_if_there.call_deferred(scene)
-
-
-static func _end_arrival_if_there(scene: Variant) -> void:
-	if is_instance_valid(scene):
-		end_arrival(scene)

@@ -30,7 +30,7 @@ static func begin() -> void:
 
 # Those in the scene are about to travel on. When there is nobody, the next scene begins a new game.
 static func lead_on(scene: Node) -> bool:
-	var here := CarryOver.carried_in(scene).map(_brought_along_by)
+	var here := CarryOver.carried_in(scene).map(_brought_along_by) if scene else []
 	if not here:
 		begin()
 		return false

@@ -2,12 +2,14 @@
 #include "kinds/scene/stopping.h"
 
 #include "common/ids.h"
+#include "common/loops.h"
 #include "common/nodes.h"
 #include "common/unloading.h"
 #include "sc_machine.h"
 #include "world/mouse_owner.h"
 #include "world/passing.h"
 
+#include <algorithm>
 #include <memory>
 #include <utility>
 #include <vector>
@@ -128,7 +130,20 @@ void SCPauseGameAction::resume(SceneTree *tree) {
 	give_back_mouse(MouseUse::PAUSE_MENU);
 	ends_with_absence = false;
 	tree->set_pause(false);
+	pausing_machine = 0;
 	_put_machines_back();
+}
+
+void end_pause_of_the_gone(SceneTree *tree) {
+	Array all = SCPauseGameAction::_kept_running().keys();
+	all.push_back(pausing_machine);
+	const bool are_gone = std::none_of(begin(all), end(all), [](uint64_t id) {
+		const Node *node = ::node_of(id);
+		return node && !is_going(node);
+	});
+	if (tree && pausing_machine != 0 && are_gone && is_paused_by_game(tree)) {
+		SCPauseGameAction::resume(tree);
+	}
 }
 
 void pause_while_away(SceneTree *tree) {

@@ -1,4 +1,5 @@
 // What Pause Game and Quit Game do while a machine runs.
+#include "common/helper_of.h"
 #include "kinds/action_shapes.h"
 #include "kinds/scene/stopping.h"
 #include "sc_machine.h"
@@ -77,4 +78,5 @@ struct QuitGame final : SCNativeAction {
 SC_NATIVES(stopping) {
 	register_native_action<PauseGame>("pause_game");
 	register_native_action<QuitGame>("quit_game");
+	register_native_helper("end_pause_of_the_gone", &helper_of<&end_pause_of_the_gone>);
 }
