@@ -74,6 +74,10 @@ TEST_F(ValuesAndLimitsTest, EventDataIsMadeToFit) {
 			{"a", 5, "a"},
 			{Variant(), Vector2(1, 2), Vector2(1, 2)},
 			{Vector2(), 1, Vector2()},
+			{Vector2(), Vector2i(3, -4), Vector2(3, -4)},
+			{Vector3(), Vector3i(3, -4, 5), Vector3(3, -4, 5)},
+			{Vector2i(), Vector2(3.7f, -4), Vector2i(3, -4)},
+			{Vector2(), Vector3(1, 2, 3), Vector2()},
 	};
 	for (const auto &each : cases) {
 		const Array states =
@@ -87,7 +91,7 @@ TEST_F(ValuesAndLimitsTest, EventDataIsMadeToFit) {
 		EXPECT_EQ(value("target").get_type(), each.stored.get_type());
 		EXPECT_EQ(machine->get("current_state").stringify(), "Hit");
 	}
-	EXPECT_EQ(warnings.size(), 4u) << "one for each that doesn't fit" << testing::PrintToString(warnings);
+	EXPECT_EQ(warnings.size(), 5u) << "one for each that doesn't fit" << testing::PrintToString(warnings);
 }
 
 TEST_F(ValuesAndLimitsTest, ALimitThatAnEventBringsPullsItsVariablesDown) {

@@ -7,6 +7,8 @@
 #include "design/lists.h"
 #include "sc_machine.h"
 
+#include <godot_cpp/variant/utility_functions.hpp>
+
 // Fitting.
 
 bool SCMachine::same_kind(const Variant &p_value, const Variant &p_was) {
@@ -30,6 +32,10 @@ Variant SCMachine::_fit_to(const Variant &p_now, const Variant &p_data) {
 	if (is_text(p_now) && is_text(p_data)) {
 		return p_now.get_type() == Variant::STRING ? Variant(p_data.operator String())
 												   : Variant(p_data.operator StringName());
+	}
+	// The cell of a tile is a place like any other.
+	if (is_vector(p_now) && Variant::can_convert_strict(p_data.get_type(), p_now.get_type())) {
+		return UtilityFunctions::type_convert(p_data, p_now.get_type());
 	}
 	return Variant();
 }
