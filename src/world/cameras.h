@@ -26,6 +26,9 @@ double view_width(const Camera3D *camera);
 /// As far as a camera can.
 void set_view_width(Camera3D *camera, double width);
 
+/// The camera's limits hold its picture, and not the camera itself: this takes it back to where the picture last followed it.
+void keep_where_picture_follows(Camera2D *camera);
+
 /// The camera at the path, or else the one that shows the game. warn is told of a node that was picked and is no camera.
 template <typename F>
 Node *picked_camera(SCMachineBase *machine, const NodePath &path, F &&warn) {

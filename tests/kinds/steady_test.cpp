@@ -7,6 +7,7 @@
 #include <godot_cpp/classes/animatable_body2d.hpp>
 #include <godot_cpp/classes/animatable_body3d.hpp>
 #include <godot_cpp/classes/camera3d.hpp>
+#include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/control.hpp>
@@ -231,6 +232,42 @@ TEST_F(SteadyTest, BothRoadsMoveEverythingAlike) {
 		for (Node *node : {(Node *)bullet, (Node *)hero, (Node *)rocket, (Node *)label, (Node *)box, (Node *)rock}) {
 			memdelete(node);
 		}
+	}
+}
+
+TEST_F(SteadyTest, ACameraTurnsBackAtItsLimitsAtOnce) {
+	constexpr float LEFT = 100;
+	const float wide = (float)root->get_visible_rect().size.x, RIGHT = LEFT + 4 * wide, PER_TICK = wide / 10;
+	const struct {
+		const char *what;
+		Settings settings;
+		float least, most;
+	} cases[] = {{"usual", {}, LEFT + wide / 2, RIGHT - wide / 2},
+			{"zoomed", {{"zoom", Vector2(2, 2)}}, LEFT + wide / 4, RIGHT - wide / 4},
+			{"by its corner", {{"anchor_mode", Camera2D::ANCHOR_MODE_FIXED_TOP_LEFT}}, LEFT, RIGHT - wide},
+			{"dragged along", {{"drag_horizontal_enabled", true}, {"drag_left_margin", 0.5}, {"drag_right_margin", 0}},
+					LEFT + wide / 4, RIGHT - wide / 2},
+			{"turned", {{"ignore_rotation", false}, {"rotation_degrees", 180}}, LEFT - wide / 2, RIGHT - wide * 1.5f},
+			{"free", {{"limit_enabled", false}}, LEFT - 8 * wide, LEFT + 12 * wide}};
+	for (const auto &[what, settings, least, most] : cases) {
+		Camera2D *camera = add<Camera2D>("Camera");
+		camera->set_limit(SIDE_LEFT, (int32_t)LEFT);
+		camera->set_limit(SIDE_RIGHT, (int32_t)RIGHT);
+		camera->set_position(Vector2(LEFT + 2 * wide, 0));
+		for (const auto &[name, value] : settings) {
+			camera->set(name, value);
+		}
+		const auto go = [&](float p_way, int p_ticks) {
+			keep(camera, "SCTranslateAction", {{"way", 1}, {"direction", Vector2(p_way, 0)}, {"speed", PER_TICK * 60}});
+			for (int tick = 0; tick < p_ticks; tick++) {
+				physics();
+			}
+			memdelete(machine);
+			return camera->get_position().x;
+		};
+		EXPECT_NEAR(go(-1, 100), least, 0.1) << what;
+		EXPECT_NEAR(go(1, 200), most, 0.1) << what;
+		memdelete(camera);
 	}
 }
 

@@ -11,6 +11,7 @@
 #include "kinds/steering.h"
 #include "kinds/transform/steady.h"
 #include "world/angles.h"
+#include "world/cameras.h"
 #include "world/facing.h"
 #include "world/given.h"
 #include "world/velocity.h"
@@ -28,6 +29,7 @@
 #include <algorithm>
 #include <memory>
 #include <optional>
+#include <type_traits>
 #include <utility>
 #include <vector>
 
@@ -182,6 +184,11 @@ void go_on(SCMachineBase *machine, N *node, const Course &course, double delta) 
 		note_sent_on(node, velocity, delta);
 		const SCAsGiven given(node);
 		node->global_translate(velocity * (float)delta);
+		if constexpr (std::is_same_v<N, Node2D>) {
+			if (Camera2D *camera = Object::cast_to<Camera2D>(node)) {
+				keep_where_picture_follows(camera);
+			}
+		}
 	}
 }
 
