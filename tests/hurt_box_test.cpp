@@ -1,7 +1,11 @@
 // Hurt boxes: who has one, and what a hit does to the health behind it.
 #include "machine_stage.h"
+#include "packing.h"
+
+#include "common/nodes.h"
 
 #include <godot_cpp/classes/area2d.hpp>
+#include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/script.hpp>
@@ -81,6 +85,40 @@ TEST_F(HurtBoxTest, DefenceHoldsOffAndTheWinnerLearns) {
 	EXPECT_EQ(heros->call("get_value", "xp"), Variant(5));
 	box->call("take_hit", 99.0, hero);
 	EXPECT_EQ(heros->call("get_value", "xp"), Variant(25));
+}
+
+TEST_F(HurtBoxTest, WhoeverFiredTheShotLearns) {
+	Node2D *hero = add<Node2D>("Hero");
+	Node *heros = play(Array(), {{"xp", 5}, {"health", 1}}, hero);
+	Node *hero_box = hurt_box(hero);
+	hero_box->set("xp", 100.0);
+	const auto made_by = [&](Node *p_maker, const char *p_name, Node *p_made) {
+		p_made->set_name(p_name);
+		const Ref<PackedScene> scene = packed(p_made);
+		play(Array::make(make("SCInstantiateAction", {{"scene", scene}, {"store_in", "made"}})), {{"made", Variant()}},
+				p_maker);
+		return live_node(value("made"));
+	};
+	Node *const grenade = made_by(hero, "Grenade", memnew(Node2D)),
+				*const wolf = made_by(hero, "Wolf", memnew(CharacterBody2D));
+	Node *const lost = made_by(hero, "Lost", memnew(Node2D)), *const blast = made_by(lost, "Blast", memnew(Node2D));
+	// It is gone before its blast hits anybody.
+	memdelete(lost);
+	const struct {
+		Node *shot;
+		int xp;
+	} cases[] = {{grenade, 25}, {blast, 45}, {wolf, 45}};
+	for (const auto &[shot, xp] : cases) {
+		Node *troll = add<Node2D>("Troll");
+		play(Array(), {{"health", 1}}, troll);
+		Node *box = hurt_box(troll);
+		box->set("xp", 20.0);
+		box->call("take_hit", 3.0, shot);
+		EXPECT_EQ(heros->call("get_value", "xp"), Variant(xp)) << String(shot->get_name()).utf8().get_data();
+	}
+	hero_box->call("take_hit", 3.0, grenade);
+	EXPECT_EQ(heros->call("get_value", "health"), Variant(0));
+	EXPECT_EQ(heros->call("get_value", "xp"), Variant(45)) << "for his own end";
 }
 
 TEST_F(HurtBoxTest, AHeroWithTwoMachinesIsHurtPaidAndPromoted) {

@@ -7,6 +7,8 @@
 #include "common/warnings.h"
 #include "common/words.h"
 
+#include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/engine.hpp>
 
 #include <algorithm>
@@ -82,6 +84,9 @@ void join(Node *copy, Node *parent, uint64_t scene, Joining when) {
 	}
 }
 
+/// Enemies that a level makes are none.
+bool is_shot(Node *made) { return !Object::cast_to<CharacterBody2D>(made) && !Object::cast_to<CharacterBody3D>(made); }
+
 } // namespace
 
 SCSceneCopies::SCSceneCopies(
@@ -104,7 +109,12 @@ uint64_t SCSceneCopies::bring(const Put &p_put) const {
 		return 0;
 	}
 	if (Node *maker = node_of(made_by)) {
-		copy->set_meta(SC_NAME("tallowmere_made_by"), maker);
+		const StringName &made = SC_NAME("tallowmere_made_by");
+		copy->set_meta(made, maker);
+		// A grenade is gone before its blast beats anybody, and whoever threw it is still to learn from that.
+		if (is_shot(copy) && is_shot(maker) && maker->has_meta(made)) {
+			copy->set_meta(SC_NAME("tallowmere_maker_made_by"), maker->get_meta(made));
+		}
 	}
 	floor.take(copy);
 	const uint64_t id = copy->get_instance_id();

@@ -233,12 +233,10 @@ func _thing_to_hurt(touched: Node, box: Node) -> Node:
 	return touched
 
 
-# A shot often begins inside of whoever fires it, with a gun in his hand. Enemies that appear around him are no shots.
+# A shot often begins inside of whoever fires it, with a gun in his hand.
 static func _has_made(holder: Node, shot: Node) -> bool:
-	if shot is CharacterBody2D or shot is CharacterBody3D:
-		return false
-	var maker = shot.get_meta(&"tallowmere_made_by", false)
-	return is_instance_valid(maker) and (holder == maker or holder.is_ancestor_of(maker))
+	var maker := HurtBox.maker_of(shot)
+	return maker != null and (holder == maker or holder.is_ancestor_of(maker))
 
 
 static func _is_part_of(character: Node, box: Node) -> bool:

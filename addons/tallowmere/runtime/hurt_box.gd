@@ -94,12 +94,31 @@ static func _lose_health(keeper: SCMachineBase, variable: StringName, left: floa
 	var event := &"DIED" if is_beaten else &"HURT"
 	SCMachineBase.note_sender(event, attacker if is_instance_valid(attacker) else null)
 	SCMachine.tell(keeper.get_parent(), event, taken)
-	var winner: SCMachine = null
-	if is_beaten and worth != 0.0 and is_instance_valid(attacker):
-		winner = SCMachine.machine_with(attacker, worth_in)
-	if winner and winner.has_value(worth_in):
+	if not is_beaten or worth == 0.0:
+		return
+	var winner := _who_learns(attacker, worth_in)
+	if winner and not (is_instance_valid(keeper) and winner.get_parent() == keeper.get_parent()):
 		var now := SCMachineAction.as_number(winner.get_value(worth_in))
 		winner.set_value(worth_in, SCMachineAction.keep_whole(winner, worth_in, now + worth))
+
+
+# The machine of the attacker, or of whoever has fired that, which has such a variable.
+static func _who_learns(attacker: Variant, worth_in: StringName) -> SCMachine:
+	while is_instance_valid(attacker):
+		var machine := SCMachine.machine_with(attacker, worth_in)
+		if machine and machine.has_value(worth_in):
+			return machine
+		var maker := maker_of(attacker)
+		attacker = maker if maker else attacker.get_meta(&"tallowmere_maker_made_by", false)
+	return null
+
+
+# Who has fired the shot; null for anything else. Enemies that a level makes are no shots.
+static func maker_of(shot: Node) -> Node:
+	if shot is CharacterBody2D or shot is CharacterBody3D:
+		return null
+	var maker = shot.get_meta(&"tallowmere_made_by", false)
+	return maker if is_instance_valid(maker) else null
 
 
 # ---- Knocked back ----
