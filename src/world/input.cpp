@@ -104,6 +104,8 @@ StringName input_action_for(const StringName &p_name) {
 
 void mark_input_swallowed() { swallowed = true; }
 
+void let_pads_accept() { ask_script(SC_NAME("let_pads_accept")); }
+
 // ---- Questions ----
 
 /// The part of a stick's way in which it rests.

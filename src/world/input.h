@@ -36,6 +36,9 @@ bool input_is_stick_push(const StringName &p_name);
 std::optional<Vector2> input_direction(
 		const StringName &p_left, const StringName &p_right, const StringName &p_up, const StringName &p_down);
 
+/// From now on a gamepad's bottom button presses the focused button, unless the project gives it another.
+void let_pads_accept();
+
 /// Whether the game must hear no input, as while the player chooses a key. The questions above heed it by themselves.
 bool input_is_swallowed();
 /// Something else took this frame's input; until the input script says otherwise, nothing is pressed.

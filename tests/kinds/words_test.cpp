@@ -1,6 +1,7 @@
 // Words on the screen: written, kept up to date, revealed a letter at a time and read back, and answers to choose from.
 #include "in_french.h"
 #include "kind_stage.h"
+#include "pressing.h"
 
 #include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/button.hpp>
@@ -246,6 +247,16 @@ TEST_F(WordsTest, OneAnswerIsPicked) {
 	Node *button = box->get_child(1);
 	press(box, 1);
 	button->emit_signal("pressed");
+	EXPECT_EQ(heard(), Words{"buy"});
+}
+
+TEST_F(WordsTest, AnAnswerIsPickedWithAGamepad) {
+	play(Array::make(make(CHOICES,
+			{{"box_path", add<VBoxContainer>("Box")->get_path()}, {"choices", Array::make("Buy", "Leave")},
+					{"events", Array::make("buy", "leave")}})));
+	idle();
+	pad_button(JOY_BUTTON_A, true);
+	pad_button(JOY_BUTTON_A, false);
 	EXPECT_EQ(heard(), Words{"buy"});
 }
 

@@ -4,6 +4,7 @@
 #include "common/callable.h"
 #include "common/ids.h"
 #include "common/names.h"
+#include "world/input.h"
 
 #include <godot_cpp/classes/viewport.hpp>
 
@@ -54,6 +55,7 @@ bool focus_answers(Control *p_first) {
 	if (!takes_focus(p_first)) {
 		return false;
 	}
+	let_pads_accept();
 	const uint64_t id = p_first->get_instance_id();
 	p_first->grab_focus();
 	if (node_of(id)) {

@@ -85,8 +85,8 @@ struct FocusControl final : SCNativeAction {
 private:
 	template <typename W>
 	static void focus(Control *control, bool pad_presses_buttons, W &&warn) {
-		if (Script *input = pad_presses_buttons ? input_script() : nullptr) {
-			input->call(SC_NAME("let_pads_accept"));
+		if (pad_presses_buttons) {
+			let_pads_accept();
 		}
 		if (control->get_focus_mode() == Control::FOCUS_NONE) {
 			warn(K::TAKES_NO_FOCUS, control);
