@@ -210,35 +210,45 @@ func _look_around() -> Node:
 	var body := get_parent()
 	if not is_inside_tree() or not (body is Node2D or body is Node3D):
 		return null
-	var looks = SCMachineBase.native_helper(&"looks_along", [body])
 	var seen: Node = null
-	if has_a_target() and _sees(body, looks, target, sight_range):
+	if has_a_target() and _sees(body, target, sight_range):
 		seen = target
 		if target.is_in_group(watch_group):
 			return seen
 	var nearest := sight_range
+	var from = body.global_position
+	var is_3d := body is Node3D
 	for other in get_tree().get_nodes_in_group(watch_group) if watch_group else []:
-		if _sees(body, looks, other, nearest):
+		# Most of a crowd is far away, and told by that alone.
+		if (not (other is Node3D if is_3d else other is Node2D)
+				or from.distance_squared_to(other.global_position) > nearest * nearest):
+			continue
+		if _sees(body, other, nearest):
 			seen = other
 			nearest = body.global_position.distance_to(other.global_position)
 	return seen
 
 
-func _sees(body: Node, looks: Variant, other: Node, no_further_than: float) -> bool:
+func _sees(body: Node, other: Node, no_further_than: float) -> bool:
 	if not (other is Node3D if body is Node3D else other is Node2D):
 		return false
-	var from = body.global_position
 	var to = other.global_position
-	var way = to - from
-	# The angle to what is exactly behind is told a little larger than half a turn.
-	var is_in_view := view_angle >= 360.0 or absf(looks.angle_to(way)) <= deg_to_rad(view_angle) / 2.0
-	if way.length() > no_further_than or not is_in_view:
+	var way = to - body.global_position
+	if way.length() > no_further_than or not _is_in_view(body, way):
 		return false
 	if other == body or body.is_ancestor_of(other) or not SCMachineBase.native_helper(&"is_in_the_game", [other]):
 		return false
 	# Who crouches has his face lower.
 	to = _above_feet(other, INF, eye_height) if body is Node3D else eyes_of(other, eye_height)
 	return line_is_clear(body, eyes_of(body, eye_height), to, other, blocked_by)
+
+
+func _is_in_view(body: Node, way: Variant) -> bool:
+	if view_angle >= 360.0:
+		return true
+	# The angle to what is exactly behind is told a little larger than half a turn.
+	var looks = SCMachineBase.native_helper(&"looks_along", [body])
+	return absf(looks.angle_to(way)) <= deg_to_rad(view_angle) / 2.0
 
 
 # From where a body looks, wherever its origin is: so far above its feet, but not above its head. In 2D from its middle, since at
