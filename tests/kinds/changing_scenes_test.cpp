@@ -3,9 +3,11 @@
 #include "common/files.h"
 #include "inspected.h"
 #include "media.h"
+#include "pressing.h"
 #include "scenes_stage.h"
 
 #include <godot_cpp/classes/area2d.hpp>
+#include <godot_cpp/classes/button.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/label.hpp>
@@ -505,6 +507,28 @@ TEST_F(ChangingScenesTest, FadesInRealTimeAndChangesOnce) {
 	EXPECT_TRUE(tree->is_paused());
 	tree->set_pause(false);
 	Engine::get_singleton()->set_time_scale(1.0);
+}
+
+TEST_F(ChangingScenesTest, AMenuThatFadesOutTakesNoMoreClicks) {
+	int clicks = 0;
+	const auto press_button_in = [&](Node *p_scene) {
+		Button *button = add<Button>("Level", p_scene);
+		button->set_size(Vector2(20, 20));
+		button->connect("pressed", doing([&] { clicks++; }));
+		mouse_to(root, Vector2(10, 10));
+		mouse_button(root, true);
+		mouse_button(root, false);
+	};
+	press_button_in(scene());
+	EXPECT_EQ(clicks, 1);
+	change(CAVE, {{"fade_seconds", 0.5}});
+	press_button_in(scene());
+	EXPECT_EQ(clicks, 1);
+	run(0.6);
+	ASSERT_EQ(running(), "Cave");
+	press_button_in(scene());
+	EXPECT_EQ(clicks, 2) << "as the new scene fades in";
+	run(0.6);
 }
 
 TEST_F(ChangingScenesTest, ALoadingScreenShowsHowFarItGot) {

@@ -101,13 +101,14 @@ func _lead_to(path: String, scene: PackedScene, fade_seconds: float, fade_colour
 func _ready() -> void:
 	layer = TOPMOST
 	_cover.set_anchors_preset(Control.PRESET_FULL_RECT)
-	_cover.mouse_filter = Control.MOUSE_FILTER_IGNORE
 	_cover.modulate.a = 0.0
 	add_child(_cover)
 	var sounds: Array = SCMachineBase.native_helper(&"sounds_begun_beside", [_machine, BELONGS_TO_IT])
 	await _fade(1.0)
 	_is_on_its_way = true
 	var loaded: PackedScene = await _load()
+	# So far it has kept a second click from pressing another button of the menu that goes.
+	_cover.mouse_filter = Control.MOUSE_FILTER_IGNORE
 	var next: Node = loaded.instantiate() if loaded else null
 	var is_there := next != null
 	if is_there:
