@@ -293,7 +293,12 @@ void SCMachine::take_template() {
 	variables = only_of<SCMachineVariable>(design->variables);
 }
 
-Array SCMachine::all_states() const { return SCMachineTemplate::states_to_run(states, initial_state.ptr()); }
+Array SCMachine::all_states() const {
+	// Until it first starts, it has none of its own.
+	return design.is_valid() && states.is_empty()
+			? SCMachineTemplate::states_to_run(design->states, design->initial_state.ptr())
+			: SCMachineTemplate::states_to_run(states, initial_state.ptr());
+}
 
 /// Gives the global variables whose new value the other machines still have to hear of.
 SCMachine::Names SCMachine::fill_values() {

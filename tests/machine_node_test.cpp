@@ -117,6 +117,14 @@ TEST_F(MachineNodeTest, SaysThatItHasNoStateToStartIn) {
 	EXPECT_EQ(warnings, Words{"Machine on Machine has no state to start in."});
 }
 
+TEST_F(MachineNodeTest, ItsStatesAreKnownBeforeItStarts) {
+	const Array states = two_states();
+	new_machine({{"template", design(states)}});
+	EXPECT_EQ(Array(machine->call("all_states")).size(), states.size());
+	EXPECT_EQ(machine->call("find_state", Ref<Resource>(states[1])->get("state_name")), states[1]);
+	memdelete(machine);
+}
+
 TEST_F(MachineNodeTest, ValuesOfItsOwnComeOverTheTemplates) {
 	Node *door = add("Door");
 	const Array list = Array::make(1, 2);
