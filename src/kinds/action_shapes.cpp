@@ -175,7 +175,7 @@ void store_no_node(SCMachineBase *machine, const StringName &variable) {
 void store_count(SCMachineBase *machine, const StringName &variable, int64_t count) {
 	if (!variable.is_empty()) {
 		const bool is_float = machine->get_value(variable).get_type() == Variant::FLOAT;
-		machine->set_value(variable, is_float ? Variant((double)count) : Variant(count));
+		store(machine, variable, is_float ? Variant((double)count) : Variant(count));
 	}
 }
 

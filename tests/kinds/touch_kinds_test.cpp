@@ -97,6 +97,17 @@ TEST_F(TouchKindsTest, AFingerCountsThatWasThereBefore) {
 	finger(0, Vector2(), false);
 }
 
+TEST_F(TouchKindsTest, ACountLeavesTheBoostsOfItsVariable) {
+	play(Array::make(make("SCModifyStatAction", {{"variable_name", "fingers"}, {"amount", 3}}), make(COUNT)),
+			{{"fingers", 0}});
+	run(FRAME);
+	EXPECT_EQ(value("fingers"), Variant(3));
+	finger(0, Vector2(), true);
+	run(2 * FRAME);
+	EXPECT_EQ(value("fingers"), Variant(4));
+	finger(0, Vector2(), false);
+}
+
 // ---- Gestures ----
 
 TEST_F(TouchKindsTest, EachGestureHasItsEvent) {
@@ -265,6 +276,34 @@ TEST_F(TouchKindsTest, TwoFingersZoom) {
 	}
 	run(0.1);
 	EXPECT_NEAR(camera->get_zoom().x, 6 / 1.331, 0.001);
+}
+
+TEST_F(TouchKindsTest, FingersThatZoomMakeNoGestures) {
+	play(Array::make(gesture({{"long_press_seconds", 0.6}}), make(PINCH)), {}, add<Camera2D>("Camera"));
+	const Vector2 here(300, 300), there(400, 300), further(500, 300);
+	for (const int resting : {0, 1}) {
+		finger(resting, here, true);
+		run(0.1);
+		finger(1 - resting, there, true);
+		run(0.1);
+		finger_to(1 - resting, further);
+		run(0.1);
+		finger(1 - resting, further, false);
+		run(0.1);
+		finger(resting, here, false);
+		run(0.5);
+		EXPECT_EQ(heard(), Words()) << resting;
+	}
+	// Two that only tap at the same time are two.
+	finger(0, here, true);
+	finger(1, there, true);
+	run(0.1);
+	finger_to(1, there + Vector2(3, 0));
+	run(0.1);
+	finger(0, here, false);
+	finger(1, there, false);
+	run(FRAME);
+	EXPECT_EQ(heard(), (Words{"tap", "tap"}));
 }
 
 TEST_F(TouchKindsTest, ThumbsThatSteerPinchNothing) {

@@ -185,7 +185,7 @@ func _move(finger: int, event: InputEvent) -> void:
 
 
 func _lift(finger: int, record: Dictionary) -> void:
-	if record.has("only_steers"):
+	if record.has("only_steers") or record.has("has_pinched"):
 		return
 	var lift := {
 		"finger": finger,

@@ -26,5 +26,11 @@ inline const StringName &only_steers() { return SC_NAME("only_steers"); }
 /// In the record of a finger that steers a stick on the screen.
 inline const StringName &steering() { return SC_NAME("steering"); }
 
+/// In the record of a finger that has pinched together with another one. It makes no gestures either.
+inline const StringName &has_pinched() { return SC_NAME("has_pinched"); }
+
+/// A resting finger trembles: only one that has gone further, in pixels on the screen, has moved.
+inline constexpr double STILL_WITHIN = 16;
+
 /// The left mouse button, which can stand in for a finger.
 inline constexpr int64_t MOUSE_FINGER = -1;

@@ -15,7 +15,6 @@
 namespace {
 
 // In pixels on the screen, and in seconds.
-constexpr double STILL = 16;
 constexpr double SWIPES_WITHIN = 0.8;
 constexpr double TAPS_WITHIN = 0.35;
 constexpr double TAPS_APART = 48;
@@ -54,7 +53,7 @@ class Gestures {
 
 	/// p_press: a finger that is down or has lifted.
 	bool counts(int64_t finger, const Dictionary &press) const {
-		return (finger != MOUSE_FINGER || mouse_counts) && !press.has(only_steers()) &&
+		return (finger != MOUSE_FINGER || mouse_counts) && !press.has(only_steers()) && !press.has(has_pinched()) &&
 				(!must_start_on_it || is_node_at(node_of(node), press["start"]));
 	}
 
@@ -98,7 +97,7 @@ class Gestures {
 	void tell_of_lift(const Dictionary &lift) {
 		const Vector2 start = lift["start"], way = Vector2(lift["end"]) - start;
 		const double seconds = lift["seconds"];
-		if ((double)lift["travel"] <= STILL && seconds < long_press_seconds) {
+		if ((double)lift["travel"] <= STILL_WITHIN && seconds < long_press_seconds) {
 			if (is_free(lift)) {
 				tell_of_tap(start);
 			}
@@ -127,7 +126,7 @@ public:
 		const Array keys = fingers.keys();
 		for (int64_t i = 0; i < keys.size() && machine->still_here(); i++) {
 			Dictionary press = fingers.get(keys[i], Dictionary());
-			if (press.is_empty() || known.has(press["since"]) || (double)press["travel"] > STILL ||
+			if (press.is_empty() || known.has(press["since"]) || (double)press["travel"] > STILL_WITHIN ||
 					now - (double)press["since"] < long_press_seconds || !counts(keys[i], press) || !is_free(press)) {
 				continue;
 			}

@@ -55,8 +55,9 @@ private:
 
 struct Zoom {
 	double zoom = 1;
-	/// The two fingers, and how far they were apart, in pixels.
+	/// The two fingers, and how far they were apart at first and last, in pixels.
 	Vector2i fingers;
+	double first_spread = 0;
 	std::optional<double> spread;
 	/// What the camera showed first.
 	Variant start;
@@ -64,6 +65,7 @@ struct Zoom {
 	static void each(auto &&field) {
 		field(SC_NAME("zoom"), &Zoom::zoom);
 		field(SC_NAME("fingers"), &Zoom::fingers);
+		field(SC_NAME("first_spread"), &Zoom::first_spread);
 		field(SC_NAME("spread"), &Zoom::spread);
 		field(SC_NAME("start"), &Zoom::start);
 	}
@@ -166,12 +168,19 @@ private:
 			memory.spread.reset();
 			return 1;
 		}
-		const auto place = [&](int64_t finger) { return Vector2(Dictionary(fingers[finger])["where"]); };
-		const double now = place(two->x).distance_to(place(two->y));
+		Dictionary one = fingers[two->x], other = fingers[two->y];
+		const double now = Vector2(one["where"]).distance_to(other["where"]);
 		// Other two than before begin anew.
-		const double before = memory.fingers == *two ? memory.spread.value_or(now) : now;
-		memory.fingers = *two;
-		memory.spread = now;
+		if (!memory.spread || memory.fingers != *two) {
+			memory.first_spread = now;
+			memory.spread = now;
+			memory.fingers = *two;
+		}
+		if (std::abs(now - memory.first_spread) > STILL_WITHIN) {
+			one[has_pinched()] = true;
+			other[has_pinched()] = true;
+		}
+		const double before = *std::exchange(memory.spread, now);
 		return before > 1 ? now / before : 1;
 	}
 
