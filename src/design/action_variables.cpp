@@ -29,20 +29,29 @@
 /// Something of that type, where nothing but the type counts.
 static Variant any_of(int64_t p_type) { return UtilityFunctions::type_convert(Variant(), p_type); }
 
-static bool elements_fit(const Variant &p_typed, const Variant &p_held) {
-	if (p_typed.get_type() != Variant::ARRAY) {
+static bool all_fit(int64_t p_type, const Array &p_held) {
+	if (p_type == Variant::NIL || p_type == Variant::OBJECT) {
 		return true;
 	}
-	const Array typed = p_typed, held = p_held;
-	const int64_t type = typed.get_typed_builtin();
-	if (type == Variant::NIL || type == Variant::OBJECT || typed.is_same_typed(held)) {
-		return true;
-	}
-	const Variant one = any_of(type);
-	for (const Variant &each : held) {
+	const Variant one = any_of(p_type);
+	for (const Variant &each : p_held) {
 		if (!SCMachineAction::can_fit(one, each)) {
 			return false;
 		}
+	}
+	return true;
+}
+
+static bool elements_fit(const Variant &p_typed, const Variant &p_held) {
+	if (p_typed.get_type() == Variant::ARRAY) {
+		const Array typed = p_typed, held = p_held;
+		return typed.is_same_typed(held) || all_fit(typed.get_typed_builtin(), held);
+	}
+	if (p_typed.get_type() == Variant::DICTIONARY) {
+		const Dictionary typed = p_typed, held = p_held;
+		return typed.is_same_typed(held) ||
+				(all_fit(typed.get_typed_key_builtin(), held.keys()) &&
+						all_fit(typed.get_typed_value_builtin(), held.values()));
 	}
 	return true;
 }

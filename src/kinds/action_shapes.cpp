@@ -179,6 +179,17 @@ void store_count(SCMachineBase *machine, const StringName &variable, int64_t cou
 	}
 }
 
+Variant with_elements_like(const Variant &taken, const Variant &list) {
+	if (taken.get_type() != list.get_type() || !SCMachineAction::can_fit(taken, list)) {
+		return list;
+	}
+	const Variant fitted = SCMachineAction::fitted_to(taken, list);
+	// Nodes of another class are left out, and the engine tells of them.
+	const bool has_all = list.get_type() == Variant::ARRAY ? Array(fitted).size() == Array(list).size()
+														   : Dictionary(fitted).size() == Dictionary(list).size();
+	return has_all ? fitted : list;
+}
+
 void send_at_last(SCMachineBase *machine, const StringName &event) {
 	if (!event.is_empty() && machine->still_here()) {
 		machine->send_event(event);

@@ -123,6 +123,10 @@ void store_fitted(SCMachineBase *machine, const StringName &variable, const Vari
 	}
 }
 
+/// A list or a table for a script that takes only some kind of elements, as the given one has them. What has others comes back
+/// as it is, and the script won't take it.
+Variant with_elements_like(const Variant &taken, const Variant &list);
+
 /// For a path in a setting, which needn't be copied for that.
 inline Node *node_for_path(Object *machine, const SCSetting &path) {
 	return node_for_path(machine, *SCPeek<NodePath>(path));

@@ -57,6 +57,42 @@ TEST_F(PropertiesTest, SayWhatTheyDo) {
 						 ->call("finishes_as_it_starts"));
 }
 
+TEST_F(PropertiesTest, ListsGetIntoAScriptThatTellsWhatTheyHold) {
+	Node *bag = add("Bag");
+	bag->set_script(
+			compiled("extends Node\nvar n: Array[int]\nvar nodes: Array[Node2D]\nvar table: Dictionary[String, int]\n"
+					 "func keep(numbers: Array[int], of: Array[Node2D]) -> void:\n\tn = numbers\n\tnodes = of\n"));
+	Node *const lamp = add<Node2D>("Lamp");
+	Dictionary table;
+	table[StringName("a")] = 2.0;
+	const auto set = [&](const char *p_property, const Variant &p_value) {
+		play(Array::make(make("SCSetPropertyAction", {{"property", p_property}, {"value", p_value}})), {}, bag);
+		return bag->get(p_property);
+	};
+	EXPECT_EQ(set("n", Array::make(3, 4.0)).stringify(), "[3, 4]");
+	EXPECT_EQ(set("nodes", Array::make(lamp)), Variant(Array::make(lamp)));
+	EXPECT_EQ(set("table", table).stringify(), "{ \"a\": 2 }");
+	EXPECT_TRUE(warnings.empty());
+	EXPECT_EQ(set("n", Array::make("three")).stringify(), "[3, 4]");
+	EXPECT_EQ(warnings.size(), 1u);
+	warnings.clear();
+
+	const auto call = [&](const Variant &p_numbers, const Variant &p_nodes) {
+		play(Array::make(make("SCCallMethodAction",
+					 {{"method", "keep"}, {"argument_count", 2}, {"argument_1", p_numbers}, {"argument_2", p_nodes}})),
+				{}, bag);
+	};
+	call(Array::make(7.0), Array());
+	EXPECT_EQ(bag->get("n").stringify(), "[7]");
+	EXPECT_TRUE(Array(bag->get("nodes")).is_empty());
+	call(Array::make(8), Array::make(lamp));
+	EXPECT_EQ(bag->get("nodes"), Variant(Array::make(lamp)));
+	EXPECT_TRUE(warnings.empty());
+	call(Array::make("eight"), Array());
+	EXPECT_EQ(bag->get("n").stringify(), "[8]");
+	EXPECT_EQ(warnings.size(), 1u);
+}
+
 TEST_F(PropertiesTest, TweenPropertyEndsAsThePropertyHolds) {
 	const Transform2D turned(1, Vector2(3, 4));
 	struct Case {

@@ -7,5 +7,5 @@ func open():
 	pass
 
 
-static func count(_a, _b, _c = 1, _d = 2):
+static func count(_a: int, _b, _c = 1, _d = 2):
 	pass

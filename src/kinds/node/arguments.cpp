@@ -3,10 +3,39 @@
 
 #include "common/names.h"
 #include "kinds/action_shapes.h"
+#include "kinds/node_classes.h"
+
+#include <algorithm>
 
 SCArguments::SCArguments(Object *action, int64_t count) :
 		count(count), first(count >= 1 ? setting_to_give(action, SC_NAME("argument_1")) : Variant()),
 		second(count >= 2 ? setting_to_give(action, SC_NAME("argument_2")) : Variant()) {}
+
+/// An empty list for what the engine calls these elements: "int", "Node2D", or the name of a script.
+static Array list_of(const String &elements) {
+	for (int type = Variant::NIL + 1; type < Variant::VARIANT_MAX; type++) {
+		if (elements == Variant::get_type_name((Variant::Type)type)) {
+			return Array(Array(), type, StringName(), Variant());
+		}
+	}
+	const Ref<Script> script = global_script_named(elements);
+	const StringName class_name = script.is_valid() ? script->get_instance_base_type() : StringName(elements);
+	return Array(Array(), Variant::OBJECT, class_name, script);
+}
+
+bool SCArguments::fit_lists(const Dictionary &method) {
+	const Array taken = method.get("args", Array());
+	bool has_any = false;
+	Variant *const values[] = {&first, &second};
+	for (int64_t i = 0; i < std::min(count, taken.size()); i++) {
+		const Dictionary argument = taken[i];
+		if ((int64_t)argument["hint"] == PROPERTY_HINT_ARRAY_TYPE && values[i]->get_type() == Variant::ARRAY) {
+			*values[i] = with_elements_like(list_of(argument["hint_string"]), *values[i]);
+			has_any = true;
+		}
+	}
+	return has_any;
+}
 
 Dictionary record_named(const TypedArray<Dictionary> &list, const StringName &name) {
 	for (int64_t i = 0; i < list.size(); i++) {

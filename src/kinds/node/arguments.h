@@ -21,14 +21,18 @@ void argument_settings(const SCHint &p_count, const char *p_about_count, const c
 /// Read before the call, which can do anything to the action.
 class SCArguments {
 	const int64_t count;
-	const Variant first;
-	const Variant second;
+	Variant first;
+	Variant second;
 
 public:
 	static constexpr int64_t MOST = 2;
 
 	/// count: from 0 to MOST.
 	SCArguments(Object *action, int64_t count);
+
+	/// A script's method may take only lists with a kind of elements. Makes those that are handed over such ones, as far as
+	/// they can be. Answers whether there were any.
+	bool fit_lists(const Dictionary &method);
 
 	/// p_call: takes any number of values.
 	template <typename F>

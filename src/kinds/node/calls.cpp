@@ -153,6 +153,10 @@ void SCCallStaticMethodAction::_warn_static(
 					"there is no class, singleton or autoload called %s, so nothing is called. Check the spelling. "
 					"Capitals count, as in FileAccess.",
 					named);
+		case WRONG_TYPE:
+			// In least and most stand the argument and the type.
+			return complain(m, index, "%s.%s takes %s as Argument %d, so nothing is called.", named, method_name,
+					type_in_words((Variant::Type)most), least);
 		default: {
 			const String takes = SCTaken::in_words(least, most);
 			return complain(m, index,

@@ -35,7 +35,8 @@ public:
 		NO_SUCH_METHOD,
 		NO_STATIC_METHOD,
 		NO_SUCH_CLASS,
-		WRONG_COUNT
+		WRONG_COUNT,
+		WRONG_TYPE
 	};
 
 	StringName class_or_singleton;

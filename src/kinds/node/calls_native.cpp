@@ -21,6 +21,26 @@ void store_answer(SCMachineBase *machine, const StringName &variable, const Vari
 	store(machine, variable, list_for_variable(machine, variable, answer));
 }
 
+/// Says which value the method doesn't take. The engine converts them for its own methods, and says that by itself.
+GDExtensionCallError call_with(SCArguments arguments, Object *object, const StringName &method, Variant &r_result) {
+	GDExtensionCallError error = {};
+	const bool has_scripts_methods = object->get_script().get_type() != Variant::NIL || Object::cast_to<Script>(object);
+	const bool is_scripts = has_scripts_methods && !ClassDB::class_has_method(object->get_class(), method);
+	const auto call = [&](const auto &...values) {
+		if (is_scripts) {
+			const Variant *list[] = {&values..., nullptr};
+			Variant(object).callp(method, list, sizeof...(values), r_result, error);
+		} else {
+			r_result = object->call(method, values...);
+		}
+	};
+	arguments.hand_to(call);
+	if (error.error == GDEXTENSION_CALL_ERROR_INVALID_ARGUMENT && arguments.fit_lists(method_record(object, method))) {
+		arguments.hand_to(call);
+	}
+	return error;
+}
+
 struct CallMethod final : SCRepeatingAction {
 	using enum SCCallMethodAction::Problem;
 
@@ -52,30 +72,13 @@ struct CallMethod final : SCRepeatingAction {
 			known = wanted;
 		}
 		Variant result;
-		const GDExtensionCallError error = SCArguments(action, count).hand_to([&](const auto &...values) {
-			return call_told(node, method, result, values...);
-		});
+		const GDExtensionCallError error = call_with(SCArguments(action, count), node, method, result);
 		if (error.error == GDEXTENSION_CALL_ERROR_INVALID_ARGUMENT) {
 			// Nothing was called, so the node is still there.
 			action->call(
 					SC_NAME("_warn_call"), machine, index, (int)WRONG_TYPE, node, error.argument + 1, error.expected);
 		}
 		store_answer(machine, store_in, result);
-	}
-
-private:
-	/// The engine converts values for its own methods, and says by itself which one it can't.
-	template <typename... Values>
-	static GDExtensionCallError call_told(
-			Node *node, const StringName &method, Variant &r_result, const Values &...values) {
-		GDExtensionCallError error = {};
-		if (node->get_script().get_type() == Variant::NIL || ClassDB::class_has_method(node->get_class(), method)) {
-			r_result = node->call(method, values...);
-		} else {
-			const Variant *list[] = {&values..., nullptr};
-			Variant(node).callp(method, list, sizeof...(values), r_result, error);
-		}
-		return error;
 	}
 };
 
@@ -97,11 +100,18 @@ struct CallStaticMethod final : SCRepeatingAction {
 			memory[SC_NAME("plan")] = plan;
 		}
 		const Variant target = Array(plan)[3];
-		const Variant result = SCArguments(action, call.count).hand_to([&](const auto &...values) {
-			Object *object = live_object(target);
-			return object ? object->call(call.method, values...)
-						  : ClassDB::class_call_static(target, call.method, values...);
-		});
+		SCArguments arguments(action, call.count);
+		Variant result;
+		if (Object *object = live_object(target)) {
+			const GDExtensionCallError error = call_with(arguments, object, call.method, result);
+			if (error.error == GDEXTENSION_CALL_ERROR_INVALID_ARGUMENT) {
+				action->call(SC_NAME("_warn_static"), machine, index, WRONG_TYPE, call.named, error.argument + 1,
+						error.expected);
+			}
+		} else {
+			result = arguments.hand_to(
+					[&](const auto &...values) { return ClassDB::class_call_static(target, call.method, values...); });
+		}
 		store_answer(machine, store_in, result);
 	}
 

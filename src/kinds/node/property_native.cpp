@@ -69,6 +69,8 @@ struct SetProperty final : SCRepeatingAction {
 				return;
 			}
 			value = spread_number(held, value);
+		} else if (value.get_type() == Variant::ARRAY || value.get_type() == Variant::DICTIONARY) {
+			value = with_elements_like(node->get_indexed(path), value);
 		}
 		const bool is_known = memory.warned || (memory.took_on == id && memory.took_kind == value.get_type());
 		if (!is_known && !property.is_pose && !property.has_slashes && value.get_type() != Variant::OBJECT) {
@@ -139,6 +141,15 @@ private:
 		warn(machine, action, index, DID_NOT_TAKE, node, now, wanted);
 	}
 
+	/// Whether it takes only a kind of elements that the list wasn't made for.
+	static bool has_other_elements(const Variant &now, const Variant &value) {
+		switch (now.get_type()) {
+			case Variant::ARRAY: return Array(now).is_typed() && !Array(now).is_same_typed(value);
+			case Variant::DICTIONARY: return Dictionary(now).is_typed() && !Dictionary(now).is_same_typed(value);
+			default: return false;
+		}
+	}
+
 	/// Whether the value read back can be the one that was written: equal, or of a type that the engine turns it into.
 	static bool took(Variant &now, Variant &value) {
 		const Variant::Type wanted_type = value.get_type();
@@ -146,6 +157,9 @@ private:
 			return true;
 		}
 		const Variant::Type type = now.get_type();
+		if (type == wanted_type && has_other_elements(now, value)) {
+			return false;
+		}
 		const auto is_number = [](Variant::Type each) {
 			return each == Variant::BOOL || each == Variant::INT || each == Variant::FLOAT;
 		};
