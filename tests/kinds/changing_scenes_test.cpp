@@ -354,6 +354,11 @@ TEST_F(ChangingScenesTest, WhoeverIsSwitchedOffForAFilmKeepsAll) {
 	give("Hero", "health", 6);
 	change(VILLAGE);
 	EXPECT_EQ(held("Hero", "health"), Variant(6));
+	change(FILM);
+	in_scene("Hero")->set_process_mode(Node::PROCESS_MODE_INHERIT);
+	run(0.05);
+	save(5);
+	expect_all("loaded after he has played along");
 	EXPECT_TRUE(warnings.empty());
 }
 

@@ -73,7 +73,7 @@ static func load_into(machine: Node, path: String) -> bool:
 	var record := SceneFile.read(path)
 	if not scene or record.get("scene") != scene.scene_file_path:
 		return false
-	Story.put_back(record)
+	Story.put_back(record, scene)
 	if is_same(scene, _coming):
 		_coming = null
 	# The machine goes on with what it does, so it has its values at once.

@@ -79,14 +79,17 @@ static func _record_for(machine: Node) -> Dictionary:
 	if not alike:
 		_warn_of_own_template(machine)
 		return {}
-	var name := CarryOver.name_of(machine)
-	var own := alike.filter(func(record): return record.name == name)
+	var own := alike.filter(_is_of.bind(machine))
 	if own:
 		return own[0]
 	var here := CarryOver.carried_in(_top_above(machine)).filter(func(other): return other.template == machine.template)
 	var names := here.map(CarryOver.name_of)
 	var others := alike.filter(func(record): return not names.has(record.name))
 	return others[0] if others else {}
+
+
+static func _is_of(record: Dictionary, machine: Node) -> bool:
+	return record.template == machine.template and record.name == CarryOver.name_of(machine)
 
 
 static func _top_above(node: Node) -> Node:
@@ -128,11 +131,15 @@ static func note(record: Dictionary) -> void:
 			"arrived": _travellers.map(_row_of).filter(func(row): return row.template != null)}
 
 
-static func put_back(record: Dictionary) -> void:
+static func put_back(record: Dictionary, scene: Node) -> void:
 	begin()
 	for other in record.left_behind:
 		left_behind[other.scene] = other
 	put_beginning_back(record.beginning)
+	# Whoever was switched off as the game was saved, and isn't any more, asks once more.
+	for machine in CarryOver.carried_in(scene):
+		if _travellers.any(func(each): return each.waits and _is_of(each, machine)):
+			machine.remove_meta(BROUGHT_ALONG)
 
 
 # Files of older games may lack it.
@@ -170,7 +177,7 @@ static func take_loaded(machine: Node, names: Array, is_all: bool) -> void:
 	if not machine is SCMachine or not CarryOver.is_carried(machine):
 		return
 	var now := _record_of(machine)
-	var own := _travellers.filter(func(record): return record.template == now.template and record.name == now.name)
+	var own := _travellers.filter(_is_of.bind(machine))
 	if not own:
 		if is_all:
 			_travellers.append(now)
