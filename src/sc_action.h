@@ -90,8 +90,10 @@ public:
 	virtual bool _has_enter() const;
 	virtual bool _has_update() const;
 	virtual bool _has_exit() const;
-	/// What it changes is no part of the scene; see design/answers.h.
-	virtual bool _is_outside_of_scene() const { return _answers().outside_of_scene; }
+	/// What it changes that is no part of the scene, if anything; see design/answers.h.
+	virtual const char *_outside_part() const { return _answers().outside_part; }
+	/// Whether that is so again when it is done again, unlike what is switched over.
+	virtual bool _is_outside_of_scene() const { return *_outside_part() != 0; }
 	/// Nobody comes back into the midst of it; see there, too.
 	virtual bool _is_passed_over() const { return _answers().passed_over; }
 	/// Its machine has to know where it comes back to from there.

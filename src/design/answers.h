@@ -33,8 +33,8 @@ struct SCActionAnswers {
 
 	// For scenes that come back, see machine/coming_back.cpp.
 
-	/// What it changes is no part of the scene: the music, the fading of the screen, the pointer.
-	bool outside_of_scene = false;
+	/// What it changes that is no part of the scene, such as "pointer", as tallowmere_outside.gd calls it.
+	const char *outside_part = "";
 	/// A jump, a blow: once it has finished it isn't begun anew, though updates still reach it.
 	bool begins_once = false;
 	/// It asks the player something, or leads away from the scene. The machine that does so comes back to where it was before.

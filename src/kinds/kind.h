@@ -53,7 +53,7 @@
 //
 // When a scene comes back, its machines enter their states again, but for the actions that are over. Those that had begun are
 // entered anew, and can ask machine->begins_again(index). What can't be seen from outside is told: .begins_once for a jump or a
-// blow; .outside_of_scene for music or the pointer, or _is_outside_of_scene when the settings decide; and, as the action is
+// blow; .outside_part for music or the pointer, or _outside_part when the settings decide; and, as the action is
 // entered, machine->goes_on_with_state(index) when something of it outlasts its finish and ends with the state.
 //
 // A machine that has led out of the scene itself comes back to where it last waited for the player; see machine/way_back.cpp. Two

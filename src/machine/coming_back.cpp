@@ -5,10 +5,12 @@
 //
 // A machine that is to go on somewhere else than in its first state enters none before. As its scene starts, it only does
 // what its first state does outside of the scene: nobody else would end the music of the cave in the village.
+#include "common/helper_of.h"
 #include "common/kept_memory.h"
 #include "common/values.h"
 #include "machine/hold.h"
 #include "sc_machine_base.h"
+#include "sc_native_actions.h"
 #include "world/passing.h"
 
 #include <algorithm>
@@ -20,6 +22,9 @@
 bool SCRun::is_over(uint32_t p_index) const {
 	const Action &action = actions[p_index];
 	const SCActionFacts &facts = list->actions[p_index];
+	if (facts.is_outside_of_scene) {
+		return false;
+	}
 	if (action.was_over || !action.finished || facts.is_off()) {
 		return action.was_over;
 	}
@@ -31,7 +36,7 @@ bool SCRun::is_over(uint32_t p_index) const {
 			std::any_of(list->watched.begin(), list->watched.end(), [&](const SCActionList::Watched &p_each) {
 				return std::find(p_each.actions.begin(), p_each.actions.end(), p_index) != p_each.actions.end();
 			});
-	return !is_updated && !changes_something && !watches && !action.goes_on && !facts.is_outside_of_scene &&
+	return !is_updated && !changes_something && !watches && !action.goes_on &&
 			std::none_of(tweens.begin(), tweens.end(), is_about_it);
 }
 
@@ -121,6 +126,11 @@ static void go_on_waiting(SCRun *p_run, const Dictionary &p_left, double p_time)
 	}
 }
 
+/// The scene's record says how that was, or the player has it as he wants it.
+static bool is_known(const SCActionFacts &p_outside) {
+	return SCMachineShared::get().known_outside.has(String(p_outside.action->_outside_part()));
+}
+
 /// p_done_outside: the states whose part outside of the scene has been done just now.
 static void take_up_actions(SCRun *p_run, const Dictionary &p_actions, const Array &p_done_outside) {
 	const String letters = p_actions.get(p_run->state->state_name, String());
@@ -133,7 +143,8 @@ static void take_up_actions(SCRun *p_run, const Dictionary &p_actions, const Arr
 		SCRun::Action &action = p_run->actions[i];
 		const char32_t letter = (int64_t)i < letters.length() ? letters[i] : likely_letter(p_run, i);
 		action.begins_again = letter == BEGUN || letter == FINISHED;
-		if (letter == OVER || (letter == FINISHED && facts.is_outside_of_scene && is_done_outside)) {
+		if (letter == OVER ||
+				(letter == FINISHED && facts.is_outside_of_scene && (is_done_outside || is_known(facts)))) {
 			action.entered = action.finished = action.was_over = true;
 		}
 	}
@@ -341,7 +352,8 @@ void SCMachineBase::begin_outside_of_scene(SCMachineState *p_first) {
 	for (SCRun *run : lists.runs) {
 		const Calling entering(this, run);
 		for (uint32_t i = 0; i < run->actions.size() && run->alive; i++) {
-			if (run->list->actions[i].is_outside_of_scene && !run->list->actions[i].is_off()) {
+			const SCActionFacts &facts = run->list->actions[i];
+			if (facts.is_outside_of_scene && !facts.is_off() && !is_known(facts)) {
 				enter_action(run, i);
 			}
 		}
@@ -358,7 +370,7 @@ void SCMachineBase::begin_outside_of_scene(SCMachineState *p_first) {
 void SCMachineBase::do_outside_again(SCRun *p_run) {
 	for (uint32_t i = 0; p_run && p_run->alive && i < p_run->actions.size(); i++) {
 		const SCActionFacts &facts = p_run->list->actions[i];
-		if (facts.is_outside_of_scene && !facts.is_off() && !facts.action->variables_used().is_empty()) {
+		if (p_run->actions[i].entered && !facts.action->variables_used().is_empty()) {
 			const Calling entering(this, p_run);
 			p_run->actions[i].entered = p_run->actions[i].finished = false;
 			enter_action(p_run, i);
@@ -386,4 +398,18 @@ void SCMachineBase::_core_begin_without_record() {
 	}
 	// Now it hears what others have sent meanwhile.
 	set_paused_now(false);
+}
+
+// ---- For the add-on's scripts ----
+
+static void set_known_outside(const Array &p_parts) { SCMachineShared::get().known_outside = p_parts; }
+
+static String outside_part_of(Object *p_action) {
+	const auto *action = Object::cast_to<SCMachineAction>(p_action);
+	return action && !action->disabled ? action->_outside_part() : "";
+}
+
+SC_NATIVES(coming_back) {
+	register_native_helper("set_known_outside", &helper_of<&set_known_outside>);
+	register_native_helper("outside_part", &helper_of<&outside_part_of>);
 }

@@ -55,6 +55,8 @@ struct SCMachineShared {
 	/// Machines that are still to enter their first states, in the order in which they became ready.
 	std::vector<uint64_t> newcomers;
 	int arrivals_under_way = 0;
+	/// What nobody is to change outside of a scene as that comes back; see tallowmere_outside.gd.
+	Array known_outside;
 	std::vector<SCUsedPress> used_presses;
 	/// By all machines.
 	uint64_t runs_made = 0;

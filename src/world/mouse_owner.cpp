@@ -5,7 +5,9 @@
 #include "world/mouse_owner.h"
 
 #include "common/addon_script.h"
+#include "common/helper_of.h"
 #include "common/names.h"
+#include "sc_native_actions.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/input.hpp>
@@ -114,6 +116,20 @@ static bool is_given_pointer_by_game() {
 
 bool is_mouse_taken_back() { return talks > 0 || shows_menu() || is_freed_by_escape() || is_given_pointer_by_game(); }
 
+Array mouse_set_by_game() {
+	notice_the_game();
+	return Array::make((int64_t)set_by_game, lookers > 0 && !looking_captures);
+}
+
+void put_back_mouse_set_by_game(const Array &noted) {
+	if (noted.size() != 2) {
+		return;
+	}
+	set_by_game = (Input::MouseMode)CLAMP((int64_t)noted[0], 0, (int64_t)Input::MOUSE_MODE_CONFINED_HIDDEN);
+	looking_captures = lookers > 0 && !noted[1].booleanize();
+	work_out();
+}
+
 int64_t mouse_behind_menu() { return menu_has_it ? mode_without_menu() : -1; }
 
 void set_mouse_behind_menu(int64_t mode) {
@@ -124,4 +140,9 @@ void set_mouse_behind_menu(int64_t mode) {
 	worked_out = Input::get_singleton()->get_mouse_mode();
 	set_by_game = menu_has_it ? (Input::MouseMode)mode : worked_out;
 	looking_captures = false;
+}
+
+SC_NATIVES(mouse_owner) {
+	register_native_helper("mouse_set_by_game", &helper_of<&mouse_set_by_game>);
+	register_native_helper("put_back_mouse_set_by_game", &helper_of<&put_back_mouse_set_by_game>);
 }

@@ -2,7 +2,11 @@
 // before that. Since the mode is worked out anew each time, uses may begin and end in any order.
 #pragma once
 
+#include <godot_cpp/variant/array.hpp>
+
 #include <cstdint>
+
+using namespace godot;
 
 enum class MouseUse { LOOKING, TALKING, PAUSE_MENU };
 
@@ -13,6 +17,10 @@ void give_back_mouse(MouseUse use);
 /// Whether whoever looks around has to do without the mouse now: the player has taken it back with Esc, or points at an answer
 /// or a menu, or the game shows the pointer.
 bool is_mouse_taken_back();
+
+/// How the game has set it, beneath talks and menus, and whether that goes for those who look around, too.
+Array mouse_set_by_game();
+void put_back_mouse_set_by_game(const Array &noted);
 
 /// The engine's mouse mode as it will be without the pause menu, or -1 when no menu has the mouse.
 int64_t mouse_behind_menu();

@@ -303,4 +303,7 @@ SCHeldOff hold_off_own(const Object *object) {
 	return hold_off(object, [](const SCChangedProperty &each) { return true; });
 }
 
-SC_NATIVES(passing) { register_native_helper("take_off", &helper_of<&take_off>); }
+SC_NATIVES(passing) {
+	register_native_helper("take_off", &helper_of<&take_off>);
+	register_native_helper("at_rest", &helper_of<&at_rest>);
+}

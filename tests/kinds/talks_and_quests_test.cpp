@@ -674,6 +674,22 @@ TEST_F(TalksAndQuestsTest, AQuestTicksItselfOff) {
 	EXPECT_EQ(status_of(mushrooms), 2);
 }
 
+TEST_F(TalksAndQuestsTest, ATalkWhoseLastAnswerLeadsOnCounts) {
+	const std::tuple<const char *, const char *, int> cases[] = {
+			{"Agreed", "", 2}, {"Agreed, with a line that is gone", "missing", 2}, {"Broken off", "b", 1}};
+	for (const auto &[title, to_line, status] : cases) {
+		const Ref<Resource> deal = dialogue("Deal",
+				Array::make(line("a", "Deal?", "", Array::make(answer("Yes", to_line, {{"send_event", "away"}}))),
+						line("b", "Wait!", "")));
+		const Ref<Resource> errand = quest(title, Array::make(step("Agree", {{"dialogue", deal}})));
+		act(START, errand);
+		have(deal);
+		box->emit_signal("answered", 0);
+		EXPECT_EQ(now(), "Gone");
+		EXPECT_EQ(status_of(errand), status) << title;
+	}
+}
+
 TEST_F(TalksAndQuestsTest, AQuestGivesItsRewardOnce) {
 	const Ref<Resource> coin = item("Coin"), crown = item("Crown");
 	const Ref<Resource> theft = quest("Theft", Array::make(step("Run", {{"event", "away"}})),

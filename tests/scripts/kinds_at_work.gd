@@ -27,14 +27,11 @@ const RIGHTLY := {
 	"TouchGesture WallCling WeaponSway": ["does nothing", "over by then, or too little to tell"],
 	"TakeScreenshot TextToSpeech Vibrate WarpMouse": ["does nothing", "needs a screen, a voice or a gamepad"],
 	# No part of a saved scene
-	"SetVolume2 SetVolume3 SetPitch2 Mute1 Mute3 PauseSound3 SetTimeScale2":
-			["undone", "players may have chosen others since"],
-	"SetUiScale SetLanguage DisplaySettings": ["undone", "options of the player"],
-	"PlayMusic StopMusic FadeScreen SetBackgroundColor": ["undone", "none of the scene's states says anything of it"],
+	"SetVolume3 Mute1 SetUiScale SetLanguage DisplaySettings": ["undone", "options of the player"],
+	"FadeScreen": ["loaded, returned, undone", "the screen is uncovered"],
 	"StartQuest AbandonQuest CompleteQuest FailQuest TrackQuest": ["undone", "quests are saved with the game"],
 	"GetFocus GrabFocus": ["undone", "whoever has the focus by now keeps it"],
 	# Begins anew
-	"FadeScreen2": ["loaded, returned", "what is no part of the scene is done again"],
 	"PauseGame": ["loaded, returned", "whoever has paused the game begins anew, and nothing is paused then"],
 	"SetText2 StartDialogue": ["loaded, returned", "words are told anew"],
 	"EventOnInput VirtualJoystick": ["loaded, returned", "a press begins anew"],

@@ -4,8 +4,13 @@
 # out gives the name up, and takes it back when its track is asked for again.
 extends RefCounted
 
+const ProjectFiles := preload("tallowmere_project_files.gd")
+const SceneMenus := preload("tallowmere_scene_menus.gd")
+
 const SILENCE := -60.0
-# On the root window while the music is muted.
+# How long the music takes to end for a scene that had none.
+const END_SECONDS := 0.3
+# On the root window while the music is muted: the file of the scene that does it, empty when the player does.
 const MUTED := &"tallowmere_music_muted"
 
 
@@ -51,6 +56,14 @@ class Track extends AudioStreamPlayer:
 	func set_loop(on: bool) -> void:
 		begins_again = not SCMachineBase.native_helper(&"loop_player", [self, on]) and on
 
+	func loops() -> bool:
+		return begins_again or SCMachineBase.native_helper(&"sound_loops", [stream])
+
+	# Once all that changes it has arrived.
+	func lasting_loudness() -> float:
+		var is_rising := not is_inside_tree() or (_fade and _fade.is_valid())
+		return loudness if is_rising else SCMachineBase.native_helper(&"at_rest", [self, &"volume_db"])
+
 	func hold() -> void:
 		if is_inside_tree():
 			stream_paused = is_paused or get_tree().root.has_meta(MUTED)
@@ -72,7 +85,7 @@ class Track extends AudioStreamPlayer:
 
 	func _end() -> void:
 		# The engine now and then ends a sound that loops by itself.
-		if not is_leaving and (begins_again or SCMachineBase.native_helper(&"sound_loops", [stream])):
+		if not is_leaving and loops():
 			play()
 		else:
 			leave(0.0)
@@ -137,13 +150,23 @@ static func is_paused(tree: SceneTree) -> bool:
 	return track != null and track.is_paused
 
 
-# Holds for the music that comes later, too.
-static func set_muted(tree: SceneTree, muted: bool) -> void:
-	if not tree:
-		return
-	tree.root.set_meta(MUTED, true if muted else null)
+# Holds for the music that comes later, too. Without `by`, it is the player's choice.
+static func set_muted(tree: SceneTree, muted: bool, by: Node = null) -> void:
+	if tree:
+		_mute(tree, muted, _scene_that_mutes(tree, by))
+
+
+static func _mute(tree: SceneTree, muted: bool, scene_file: String) -> void:
+	tree.root.set_meta(MUTED, scene_file if muted else null)
 	for track in _tracks_in(tree):
 		track.hold()
+
+
+# What lies on the screen or works in a pause are options, which players set.
+static func _scene_that_mutes(tree: SceneTree, by: Node) -> String:
+	var scene := tree.current_scene
+	var is_of_scene := by and scene and not tree.paused and scene.is_ancestor_of(by)
+	return scene.scene_file_path if is_of_scene and not SceneMenus.is_on_screen(by.get_parent()) else ""
 
 
 static func is_muted(tree: SceneTree) -> bool:
@@ -153,6 +176,42 @@ static func is_muted(tree: SceneTree) -> bool:
 static func set_pitch(tree: SceneTree, pitch: float) -> void:
 	for track in _tracks_in(tree):
 		track.pitch_scale = pitch
+
+
+# ---- For scenes that come back ----
+
+# Music that the game has made up can't be found again, and isn't noted.
+static func noted(scene: Node) -> Dictionary:
+	var note := {"muted": _is_muted_by(scene)}
+	var track := _current(scene.get_tree())
+	if not track:
+		return note.merged({"music": []})
+	var file = ProjectFiles.noted(track.music)
+	return note if not file else note.merged({"music": file, "bus": track.bus, "fade_seconds": track.fade_seconds,
+			"loop": track.loops(), "loudness": track.lasting_loudness(), "pitch": track.pitch_scale, "held": track.is_paused})
+
+
+# What isn't noted is as if the music had just begun. What the player has muted stays so.
+static func put_back(scene: Node, note: Dictionary) -> void:
+	var tree := scene.get_tree()
+	if note.has("muted") and note.muted != _is_muted_by(scene):
+		_mute(tree, note.muted, scene.scene_file_path)
+	var music := ProjectFiles.find(note.get("music")) as AudioStream
+	if music:
+		play(tree, music, 0.0, note.get("fade_seconds", 0.0), note.get("bus", &"Music"), note.get("loop", true), false)
+		var track := _current(tree)
+		track.loudness = note.get("loudness", 0.0)
+		track.pitch_scale = note.get("pitch", 1.0)
+		track.is_paused = note.get("held", false)
+		track.hold()
+		track.come()
+	elif note.get("music") == []:
+		stop(tree, END_SECONDS)
+
+
+static func _is_muted_by(scene: Node) -> bool:
+	var file: String = scene.get_tree().root.get_meta(MUTED, "")
+	return file != "" and file == scene.scene_file_path
 
 
 static func _tracks_in(tree: SceneTree) -> Array:

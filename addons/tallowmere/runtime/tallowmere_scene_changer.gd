@@ -7,6 +7,7 @@ extends CanvasLayer
 
 const Root := preload("tallowmere_root.gd")
 const CarryOver := preload("tallowmere_carry_over.gd")
+const Outside := preload("tallowmere_outside.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const SceneSave := preload("tallowmere_scene_save.gd")
 const Story := preload("tallowmere_story.gd")
@@ -58,6 +59,7 @@ static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: 
 		machine: Variant, then: Callable, answer := Answer.new()) -> Answer:
 	if Root.has(tree, _changing):
 		SceneSave.leaving.append(machine)
+		Outside.note_way_out(machine, false)
 		# Doors are touched twice, and buttons are pressed twice. But a scene may lead on to another as it starts.
 		if _changing._is_led_elsewhere_by(machine):
 			_changing._lead_to(path, scene, fade_seconds, fade_colour, loading_screen, progress_variable, spot,
@@ -67,6 +69,7 @@ static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: 
 					progress_variable, spot, is_restart, machine, then, answer)
 		return answer
 	SceneSave.leaving = [machine]
+	Outside.note_way_out(machine, true)
 	var changer = new()
 	changer._tree = tree
 	changer._began_paused = tree.paused

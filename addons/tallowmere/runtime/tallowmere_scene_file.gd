@@ -9,11 +9,15 @@ const ProjectFiles := preload("tallowmere_project_files.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
 
 # A scene: its file, the paths of its own nodes that are gone, what there is to say of the others by their paths, the paths of
-# open menus, and what lies on the floor. In a saved game, also the records of scenes that were left before, what the scene
-# began with, and which effects of the mixer were on. `focus` is the path of the control that had it.
+# open menus, what lies on the floor, and how it was outside. In a saved game, also the records of scenes that were left before,
+# and what the scene began with. `focus` is the path of the control that had it.
 const SCENE := {"scene": TYPE_STRING, "gone": TYPE_ARRAY, "nodes": TYPE_DICTIONARY, "open_menus": TYPE_ARRAY,
 		"loot": TYPE_ARRAY, "left_behind": TYPE_ARRAY, "beginning": TYPE_DICTIONARY,
-		"effects": TYPE_DICTIONARY, "focus": TYPE_STRING}
+		"outside": TYPE_DICTIONARY, "focus": TYPE_STRING}
+# tallowmere_outside.gd
+const OUTSIDE := {"music": TYPE_ARRAY, "bus": TYPE_STRING_NAME, "fade_seconds": TYPE_FLOAT, "loop": TYPE_BOOL,
+		"loudness": TYPE_FLOAT, "pitch": TYPE_FLOAT, "held": TYPE_BOOL, "muted": TYPE_BOOL, "speed": TYPE_FLOAT,
+		"pointer": TYPE_ARRAY, "background": TYPE_COLOR, "effects": TYPE_DICTIONARY}
 # tallowmere_story.gd
 const BEGINNING := {"values": TYPE_DICTIONARY, "arrived": TYPE_ARRAY, "spot": TYPE_STRING_NAME}
 const ARRIVED := {"template": TYPE_ARRAY, "name": TYPE_STRING_NAME, "values": TYPE_DICTIONARY, "timers": TYPE_ARRAY,
@@ -118,8 +122,9 @@ static func _stack_of(row: Variant) -> SCItemStack:
 static func _is_record(record: Variant) -> bool:
 	if record is Dictionary:
 		# Files of older games lack them.
-		record.merge({"open_menus": [], "loot": [], "left_behind": [], "beginning": {}, "effects": {}, "focus": ""})
-	return (_fits_whole(record, SCENE)
+		record.merge({"open_menus": [], "loot": [], "left_behind": [], "beginning": {}, "focus": "",
+				"outside": {"effects": record.effects} if record.has("effects") else {}})
+	return (_fits_whole(record, SCENE) and _fits(record.outside, OUTSIDE)
 			and record.gone.all(_is_name) and record.nodes.keys().all(_is_name)
 			and record.nodes.values().all(_is_node) and record.open_menus.all(_is_name) and record.loot.all(_is_loot)
 			and record.left_behind.all(_is_record) and (not record.beginning or _is_beginning(record.beginning)))

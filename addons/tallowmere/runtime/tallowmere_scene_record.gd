@@ -4,6 +4,7 @@ extends RefCounted
 
 const NotedValues := preload("tallowmere_noted_values.gd")
 const Origins := preload("tallowmere_scene_origins.gd")
+const Outside := preload("tallowmere_outside.gd")
 const OwnState := preload("tallowmere_own_state.gd")
 const SceneLoot := preload("tallowmere_scene_loot.gd")
 const SceneMachines := preload("tallowmere_scene_machines.gd")
@@ -40,7 +41,8 @@ static func of(scene: Node, asking := [], with_travellers := false) -> Dictionar
 	var gone: Array = record._gone()
 	record._origins.forget()
 	return {"scene": scene.scene_file_path, "gone": gone, "nodes": nodes, "open_menus": record._open_menus,
-			"loot": SceneLoot.noted(scene), "focus": record._focus(), "left_behind": [], "beginning": {}, "effects": {}}
+			"loot": SceneLoot.noted(scene), "focus": record._focus(), "left_behind": [], "beginning": {},
+			"outside": Outside.noted(scene, record._changed_by_others(nodes))}
 
 
 # ---- Who counts ----
@@ -198,3 +200,17 @@ static func _place_of_carried(node: Node) -> Variant:
 # The path of the control that keys and gamepads use, empty when there is none.
 func _focus() -> String:
 	return _there.path_of.get(_scene.get_viewport().gui_get_focus_owner(), "")
+
+
+# What those have changed outside of the scene who don't come back as they are. Travellers on a visit go on with what they do.
+func _changed_by_others(notes: Dictionary) -> Dictionary:
+	var changed := Outside.changed_on_way_out(_beginning_anew)
+	for machine in _everybody.path_of:
+		if not machine is SCMachine:
+			continue
+		var path: String = _everybody.path_of[machine]
+		if not _there.path_of.has(machine):
+			changed.merge(Outside.changed_by(machine, {"way": machine._core_doing().get("way", [])}))
+		elif _beginning_anew.has(machine) or SceneMenus.holds(_open_menus, path):
+			changed.merge(Outside.changed_by(machine, notes.get(path, {})))
+	return changed

@@ -5,8 +5,8 @@
 # of anything.
 extends RefCounted
 
-const Buses := preload("tallowmere_buses.gd")
 const Origins := preload("tallowmere_scene_origins.gd")
+const Outside := preload("tallowmere_outside.gd")
 const OwnState := preload("tallowmere_own_state.gd")
 const SceneLoot := preload("tallowmere_scene_loot.gd")
 const SceneMachines := preload("tallowmere_scene_machines.gd")
@@ -43,6 +43,7 @@ static func put_back(scene: Node, record: Dictionary, asking: Node = null) -> vo
 
 
 func _go() -> void:
+	Outside.expect(_record.outside, false)
 	_find_nodes()
 	if _origins.note_homes(_scene, _nodes):
 		_find_nodes()
@@ -68,8 +69,9 @@ func _go() -> void:
 		SceneMenus.show_as_then(_about(path), _nodes)
 	_nodes.keys().map(_put_into_hand)
 	SceneLoot.put_back(_scene, _record.loot)
-	Buses.put_effects_back(_record.effects)
+	Outside.put_back(_scene, _record.outside)
 	var all := _let_go_on()
+	Outside.put_pointer_back(_record.outside)
 	# It got its values before all were there.
 	if is_instance_valid(_asking) and _nodes.find_key(_asking) != null:
 		SceneMachines.give_nodes(_asking, _about(_nodes.find_key(_asking)), _nodes)

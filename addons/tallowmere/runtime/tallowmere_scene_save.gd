@@ -7,6 +7,7 @@
 #   tallowmere_scene_record.gd    takes the record of a scene
 #   tallowmere_scene_return.gd    makes a running scene what its record says
 #   tallowmere_scene_file.gd      what there is in a record, and the files of saved ones
+#   tallowmere_outside.gd         how it was outside of it, such as the music
 #   tallowmere_story.gd           what a game knows beside the running scene
 #   tallowmere_scenes_by_script.gd  hears of scenes that come without Change Scene
 #   tallowmere_scene_nodes.gd     who is who
@@ -15,8 +16,8 @@
 # Whoever is carried over into other scenes goes their own way: they are left out, unless a game is saved.
 extends RefCounted
 
-const Buses := preload("tallowmere_buses.gd")
 const CarryOver := preload("tallowmere_carry_over.gd")
+const Outside := preload("tallowmere_outside.gd")
 const SceneFile := preload("tallowmere_scene_file.gd")
 const SceneMachines := preload("tallowmere_scene_machines.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
@@ -63,7 +64,6 @@ static func _write(scene: Node, asking: Variant, path: String) -> bool:
 	var record := SceneRecord.of(scene, leaving + [asking], true)
 	# The other scenes belong to the same story: what was taken there has been taken.
 	Story.note(record)
-	record.effects = Buses.effects_on()
 	return SceneFile.write(record, path)
 
 
@@ -137,6 +137,7 @@ static func begin_arrival(scene: Node, from: String) -> void:
 	_saved_early.clear()
 	var record := _record_left_by(scene)
 	if record:
+		Outside.expect(record.outside, true)
 		SceneNodes.prepare(scene, record)
 
 

@@ -24,7 +24,9 @@ public:
 	double over_seconds = 0;
 
 	String _summary() const override;
-	bool _is_outside_of_scene() const override { return what != A_PLAYER; }
+	const char *_outside_part() const override {
+		return what == THE_MUSIC ? "loudness" : what == A_BUS ? "options" : "";
+	}
 	void _warn_volume(SCMachineBase *m, int index, int which);
 
 protected:
@@ -45,7 +47,7 @@ public:
 	double wobble = 0;
 
 	String _summary() const override;
-	bool _is_outside_of_scene() const override { return what == THE_MUSIC; }
+	const char *_outside_part() const override { return what == THE_MUSIC ? "pitch" : ""; }
 	void _warn_pitch(SCMachineBase *m, int index, int which);
 };
 
@@ -63,7 +65,7 @@ public:
 	bool loop = true;
 
 	String _summary() const override;
-	bool _is_outside_of_scene() const override { return what == THE_MUSIC; }
+	const char *_outside_part() const override { return what == THE_MUSIC ? "loop" : ""; }
 	void _warn_loop(SCMachineBase *m, int index, int which, Node *player);
 };
 
@@ -84,6 +86,7 @@ public:
 	StringName get_bus() const { return bus; }
 
 	String _summary() const override;
+	const char *_outside_part() const override { return "effects"; }
 	bool _is_outside_of_scene() const override { return mode != TOGGLE; }
 	void _warn_effect(SCMachineBase *m, int index, int which, int count);
 	static PackedStringArray effect_names(const StringName &named);

@@ -7,7 +7,7 @@
 
 class SCPlayMusicAction : public SCMachineAction {
 	SC_KIND(SCPlayMusicAction, SCMachineAction, .uses_run_mode = false, .finishes_as_it_starts = When::ALWAYS,
-			.works_after_finishing = When::NEVER, .needs_every_tick = When::NEVER, .outside_of_scene = true)
+			.works_after_finishing = When::NEVER, .needs_every_tick = When::NEVER, .outside_part = "music")
 
 public:
 	/// What _warn_music has words for.
@@ -26,7 +26,7 @@ public:
 
 class SCStopMusicAction : public SCMachineAction {
 	SC_KIND(SCStopMusicAction, SCMachineAction, .uses_run_mode = false, .finishes_as_it_starts = When::ALWAYS,
-			.works_after_finishing = When::NEVER, .needs_every_tick = When::NEVER, .outside_of_scene = true)
+			.works_after_finishing = When::NEVER, .needs_every_tick = When::NEVER, .outside_part = "music")
 
 public:
 	double fade_seconds = 1;

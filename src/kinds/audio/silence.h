@@ -32,6 +32,7 @@ public:
 	Mode mode = PAUSE;
 
 	String _summary() const override;
+	const char *_outside_part() const override { return what == THE_MUSIC ? "held" : ""; }
 	bool _is_outside_of_scene() const override { return what == THE_MUSIC && mode != TOGGLE; }
 	void _warn_pause(SCMachineBase *m, int index, int which);
 };
@@ -52,6 +53,7 @@ public:
 	Mode mode = MUTE;
 
 	String _summary() const override;
+	const char *_outside_part() const override { return what == THE_MUSIC ? "muted" : what == A_BUS ? "options" : ""; }
 	bool _is_outside_of_scene() const override { return what != A_PLAYER && mode != TOGGLE; }
 	void _warn_mute(SCMachineBase *m, int index, int which);
 };

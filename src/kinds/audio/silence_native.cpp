@@ -112,8 +112,10 @@ struct Mute final : SCNativeAction {
 				}
 				break;
 			case K::THE_MUSIC:
+				// Only players switch it over.
 				ask_music(machine, SC_NAME("set_muted"),
-						is_to_hold(action, ask_music(machine, SC_NAME("is_muted")).booleanize()));
+						is_to_hold(action, ask_music(machine, SC_NAME("is_muted")).booleanize()),
+						(int)SC_SETTING(action, mode) == TOGGLE ? nullptr : machine);
 				break;
 		}
 		machine->finish(index);

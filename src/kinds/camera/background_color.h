@@ -6,7 +6,7 @@
 // Changes the colour behind everything, at once or over time.
 class SCSetBackgroundColorAction : public SCMachineAction {
 	SC_KIND(SCSetBackgroundColorAction, SCMachineAction, .uses_run_mode = false, .works_after_finishing = When::NEVER,
-			.outside_of_scene = true)
+			.outside_part = "background")
 
 public:
 	Color color = Color(0.1f, 0.1f, 0.2f);

@@ -10,7 +10,8 @@ void SCFadeScreenAction::_bind_methods() {
 			 "it back in, even through a change of scene, so a level can fade out, change, and the next one fade in. "
 			 "For a plain fade across a change of scene, Change Scene's own fade is enough. Like Change Scene's fade "
 			 "it counts real seconds, so it keeps going while the game is paused or slowed down, and it carries on to "
-			 "the end even when the state is left before it is done.");
+			 "the end even when the state is left before it is done. Loading a scene with Save Game uncovers the "
+			 "screen.");
 	setting<&K::fade>(choices<K::Fade>({{"OUT", "Out"}, {"IN", "In"}}),
 			"Out covers the screen with the colour. In takes it away again.");
 	setting<&K::fade_colour>(

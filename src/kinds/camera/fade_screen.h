@@ -5,7 +5,7 @@
 
 class SCFadeScreenAction : public SCMachineAction {
 	SC_KIND(SCFadeScreenAction, SCMachineAction, .uses_run_mode = false, .works_after_finishing = When::NEVER,
-			.outside_of_scene = true)
+			.outside_part = "screen")
 
 public:
 	enum Fade : int { OUT, IN };

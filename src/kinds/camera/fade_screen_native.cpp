@@ -3,6 +3,7 @@
 // One layer above everything covers the screen, for the whole game: it stays through changes of scene, and its fades go on
 // through pauses. While one runs, the layer remembers its tween and what finishes the action. A newer fade takes over from
 // where the colour is then, and the older action is finished at once.
+#include "common/helper_of.h"
 #include "kinds/action_shapes.h"
 #include "kinds/camera/fade_screen.h"
 #include "kinds/root_helper.h"
@@ -18,6 +19,8 @@
 #include <utility>
 
 namespace {
+
+constexpr const char *COVER = "TallowMereScreenFade";
 
 void put_cover_on(CanvasLayer *layer) {
 	constexpr int ABOVE_ALL = 128;
@@ -37,6 +40,7 @@ ColorRect *cover_of(const CanvasLayer *layer) {
 void forget_fade(CanvasLayer *layer) {
 	layer->remove_meta(SC_NAME("fading"));
 	layer->remove_meta(SC_NAME("when_done"));
+	layer->remove_meta(SC_NAME("uncovers"));
 }
 
 void arrive(CanvasLayer *layer, const Color &target) {
@@ -53,10 +57,13 @@ void start_fade(SceneTree *tree, CanvasLayer *layer, const Color &target, double
 	tween->tween_property(cover_of(layer), NodePath("color"), target, seconds);
 	tween->tween_callback(
 			when_called(layer, "Fade Screen: arrive", [target](CanvasLayer *faded) { arrive(faded, target); }));
-	tween->connect(SC_NAME("finished"), when_done);
+	if (when_done.is_valid()) {
+		tween->connect(SC_NAME("finished"), when_done);
+	}
 	play_once_seen(tree, tween);
 	layer->set_meta(SC_NAME("fading"), tween);
 	layer->set_meta(SC_NAME("when_done"), when_done);
+	layer->set_meta(SC_NAME("uncovers"), target.a <= 0);
 }
 
 /// Gives what finishes the action whose fade it was.
@@ -89,6 +96,21 @@ void finish_older(SceneTree *tree, const Callable &when_done) {
 	within = false;
 }
 
+/// For a scene that comes back: whoever has covered the screen may be gone, or in another state. The machine whose fade that was
+/// goes on with the next frame, when all is in its place.
+void uncover_screen(SceneTree *tree) {
+	constexpr double SECONDS = 0.3;
+	auto *layer = Object::cast_to<CanvasLayer>(tree->get_root()->get_node_or_null(NodePath(COVER)));
+	ColorRect *cover = layer && layer->is_visible() ? cover_of(layer) : nullptr;
+	if (!cover || layer->get_meta(SC_NAME("uncovers"), false).booleanize()) {
+		return;
+	}
+	if (const Callable older = stop_fade(layer); older.is_valid()) {
+		tree->connect(SC_NAME("process_frame"), older, Object::CONNECT_ONE_SHOT);
+	}
+	start_fade(tree, layer, Color(cover->get_color(), 0), SECONDS, Callable());
+}
+
 struct FadeScreen final : SCNativeAction {
 	using K = SCFadeScreenAction;
 
@@ -104,7 +126,7 @@ struct FadeScreen final : SCNativeAction {
 		if (seconds < 0) {
 			action->call(SC_NAME("_warn_fade"), machine, index, K::NEGATIVE_TIME);
 		}
-		CanvasLayer *layer = root_helper<CanvasLayer, &put_cover_on>(tree->get_root(), "TallowMereScreenFade");
+		CanvasLayer *layer = root_helper<CanvasLayer, &put_cover_on>(tree->get_root(), COVER);
 		const Callable older = stop_fade(layer);
 		if (ColorRect *cover = cover_of(layer)) {
 			Color from = cover->get_color();
@@ -129,4 +151,7 @@ struct FadeScreen final : SCNativeAction {
 
 } // namespace
 
-SC_NATIVES(fade_screen) { register_native_action<FadeScreen>("fade_screen"); }
+SC_NATIVES(fade_screen) {
+	register_native_action<FadeScreen>("fade_screen");
+	register_native_helper("uncover_screen", &helper_of<&uncover_screen>);
+}

@@ -68,7 +68,7 @@ public:
 // Shows, hides or holds the mouse, and gives the pointer a picture.
 class SCSetMouseModeAction : public SCMachineAction {
 	SC_KIND(SCSetMouseModeAction, SCMachineAction, .uses_run_mode = false, .finishes_as_it_starts = When::ALWAYS,
-			.outside_of_scene = true)
+			.outside_part = "pointer")
 
 public:
 	enum MouseMode : int { VISIBLE, HIDDEN, CAPTURED, CONFINED };

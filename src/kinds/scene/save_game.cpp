@@ -24,11 +24,11 @@ void SCSaveGameAction::_bind_methods() {
 			"doesn't give back a lost life. Where they belong to the saved game, add a Save with the same slot, and a "
 			"Load before Load The Scene. They also outlast the way back to the title, so let the title Save into a "
 			"slot of its own when the program starts, and Load that one before a new game. Load The Scene works only "
-			"in the scene that was saved, and its state needs a way out on FINISHED. A machine that loads the scene "
-			"itself does so best in a parallel state of its own: those beside it come back as they were saved, but the "
-			"one that loads just goes on. "
-			"What your scripts keep in variables of their own isn't saved, but machines' variables and metadata "
-			"(set_meta) are.");
+			"in the scene that was saved, and its state needs a way out on FINISHED. It also brings back the music, "
+			"the speed of time, the pointer and the background colour. Volumes, the language and the window stay as "
+			"the player has them. A machine that loads the scene itself does so best in a parallel state of its own: "
+			"those beside it come back as they were saved, but the one that loads just goes on. What your scripts keep "
+			"in variables of their own isn't saved, but machines' variables and metadata (set_meta) are.");
 	setting<&K::slot>(
 			"Which save this is. Use \"slot1\", \"slot2\" and so on for several saves, or leave it as it is for one.");
 	setting<&K::slot_variable>("Read the slot's name from this variable instead, so a menu can choose one.");

@@ -10,17 +10,18 @@ void SCChangeSceneAction::_bind_methods() {
 	using K = SCChangeSceneAction;
 	about<K>("Go to another scene to start the game from a menu, go back to the menu, load the next level, or start "
 			 "this level again. The scene replaces the one running, so nothing of the old one survives except global "
-			 "variables and what you saved, and whatever carries over. A template with Carries Over "
-			 "ticked takes the player's variables, stats and inventories on to the next scene, standing them at Arrive "
-			 "At, and the scene left behind is remembered for coming back. The screen can fade out and back in, and a "
-			 "loading screen can show while a big level loads. A scene without the player, such as a title, ends the "
-			 "journey, and so does a script that goes to another scene by itself: players begin anew, and so do the "
-			 "levels. A script that starts the running scene again gives them back what they came with. Put the player "
-			 "into a map, a film or a game over, too, hidden or with Process Mode Disabled. Where all floors of a "
-			 "dungeon are one scene, going to it again gives the old floor, emptied as it was left. For a new one, "
-			 "stay in the scene and build the next floor there, as Build Dungeon does, or give each floor a scene of "
-			 "its own. Whoever comes back finds this machine where it last waited for the player. So let a door that "
-			 "uses up its key wait for him once more before it leads on, or it is locked again.");
+			 "variables and what you saved, and whatever carries over. A template with Carries Over ticked takes the "
+			 "player's variables, stats and inventories on to the next scene, standing them at Arrive At, and the "
+			 "scene left behind is remembered for coming back. The screen can fade out and back in, and a loading "
+			 "screen can show while a big level loads. It finishes at once, before the new scene is there. A scene "
+			 "without the player, such as a title, ends the journey, and so does a script that goes to another scene "
+			 "by itself: players begin anew, and so do the levels. A script that starts the running scene again gives "
+			 "them back what they came with. Put the player into a map, a film or a game over, too, hidden or with "
+			 "Process Mode Disabled. Where all floors of a dungeon are one scene, going to it again gives the old "
+			 "floor, emptied as it was left. For a new one, stay in the scene and build the next floor there, as Build "
+			 "Dungeon does, or give each floor a scene of its own. Whoever comes back finds this machine where it last "
+			 "waited for the player. So let a door that uses up its key wait for him once more before it leads on, or "
+			 "it is locked again.");
 	setting<&K::go_to>(
 			choices<GoTo>({{"ANOTHER_SCENE", "Another Scene"}, {"RELOAD_CURRENT_SCENE", "Reload Current Scene"}}),
 			"Where to go.");

@@ -43,6 +43,6 @@ public:
 	static Array _in_force();
 
 	String _summary() const override;
-	bool _is_outside_of_scene() const override { return !restore_on_exit; }
+	const char *_outside_part() const override { return restore_on_exit ? "" : "speed"; }
 	void _warn_standstill(SCMachineBase *m, int index, const StringName &waiting, const String &held);
 };

@@ -1,5 +1,6 @@
 // What Get Time and Set Time Scale do while a machine runs.
 #include "common/callable.h"
+#include "common/helper_of.h"
 #include "design/state.h"
 #include "kinds/action_shapes.h"
 #include "kinds/time/game_time.h"
@@ -9,6 +10,8 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/time.hpp>
 #include <godot_cpp/classes/window.hpp>
+
+#include <cmath>
 
 namespace {
 
@@ -101,6 +104,32 @@ private:
 
 // ---- Set Time Scale ----
 
+/// The scale from before the first that is in force.
+double scale_before = 1.0;
+
+void set_scale(double scale) {
+	Engine *engine = Engine::get_singleton();
+	engine->set_time_scale(scale);
+	if (SceneTree *tree = Object::cast_to<SceneTree>(engine->get_main_loop()); tree && scale == 0) {
+		SCStandstill::begin(tree);
+	}
+}
+
+/// How fast time runs without what ends with a state.
+double lasting_scale() {
+	return SCSetTimeScaleAction::_in_force().is_empty() ? Engine::get_singleton()->get_time_scale() : scale_before;
+}
+/// Players may have changed the file that it comes from.
+void set_lasting_scale(double scale) {
+	if (!(scale > 0) || !std::isfinite(scale)) {
+		return;
+	}
+	scale_before = scale;
+	if (SCSetTimeScaleAction::_in_force().is_empty()) {
+		set_scale(scale);
+	}
+}
+
 struct SetTimeScale final : SCNativeAction {
 	using K = SCSetTimeScaleAction;
 
@@ -109,7 +138,7 @@ struct SetTimeScale final : SCNativeAction {
 		if (SC_SETTING(action, restore_on_exit)) {
 			Array in_force = K::_in_force();
 			if (in_force.is_empty()) {
-				before = Engine::get_singleton()->get_time_scale();
+				scale_before = Engine::get_singleton()->get_time_scale();
 			}
 			in_force.push_back(Array::make(++last_entry, scale));
 			machine->slot(index)[SC_NAME("mine")] = last_entry;
@@ -133,13 +162,11 @@ struct SetTimeScale final : SCNativeAction {
 			}
 		}
 		if (SC_SETTING(action, restore_on_exit)) {
-			set_scale(in_force.is_empty() ? before : (double)Array(in_force[in_force.size() - 1])[1]);
+			set_scale(in_force.is_empty() ? scale_before : (double)Array(in_force[in_force.size() - 1])[1]);
 		}
 	}
 
 private:
-	/// The scale from before the first that is in force.
-	double before = 1.0;
 	int64_t last_entry = 0;
 
 	/// Some states wait for their own end, and with it for time to go on. One in which the player reads or decides may take long.
@@ -160,14 +187,6 @@ private:
 		machine->finish_after(index, LONG, when_called(machine, "Set Time Scale: does time stand still?", look), true);
 	}
 
-	static void set_scale(double scale) {
-		Engine *engine = Engine::get_singleton();
-		engine->set_time_scale(scale);
-		if (SceneTree *tree = Object::cast_to<SceneTree>(engine->get_main_loop()); tree && scale == 0) {
-			SCStandstill::begin(tree);
-		}
-	}
-
 	static double wanted_scale(SCMachineBase *machine, Object *action) {
 		const double scale =
 				number_or_variable(machine, SC_SETTING(action, time_scale), SC_SETTING(action, time_scale_variable));
@@ -180,4 +199,6 @@ private:
 SC_NATIVES(game_time) {
 	register_native_action<GetTime>("get_time");
 	register_native_action<SetTimeScale>("set_time_scale");
+	register_native_helper("lasting_time_scale", &helper_of<&lasting_scale>);
+	register_native_helper("set_lasting_time_scale", &helper_of<&set_lasting_scale>);
 }

@@ -224,10 +224,12 @@ struct Talk {
 		if (!answer) {
 			return;
 		}
+		const Variant conversation = SC_SETTING(action, conversation);
 		conversation_script().call(SC_NAME("note_heard"),
-				conversation_script().call(SC_NAME("heard_key"), live_object(SC_SETTING(action, conversation)),
-						line->get(SC_NAME("id")), place));
+				conversation_script().call(
+						SC_NAME("heard_key"), live_object(conversation), line->get(SC_NAME("id")), place));
 		const StringName next = answer->get(SC_NAME("to_line")), event = answer->get(SC_NAME("send_event"));
+		const bool is_last = !line_behind(next);
 		const Variant quest = answer->get(SC_NAME("start_quest"));
 		SceneTree *tree = machine->is_inside_tree() ? machine->get_tree() : nullptr;
 		const uint64_t machine_id = machine->get_instance_id();
@@ -241,17 +243,18 @@ struct Talk {
 		// Any of the three may have led out of the state.
 		if (!is_over() && ObjectDB::get_instance(machine_id)) {
 			go_to(next);
+		} else if (is_last) {
+			quest_script().call(SC_NAME("talked"), conversation, tree);
 		}
 	}
 
 	/// With nothing to go to, the talk is over.
 	void go_to(const StringName &next) {
-		Object *dialogue = live_object(SC_SETTING(action, conversation));
-		const Variant line = !next.is_empty() && dialogue ? dialogue->call(SC_NAME("line"), next) : Variant();
-		if (Object *found = live_object(line)) {
+		if (Object *found = line_behind(next)) {
 			show(found);
 			return;
 		}
+		Object *dialogue = live_object(SC_SETTING(action, conversation));
 		const StringName finished_event = SC_SETTING(action, finished_event);
 		const Callable finish = memory[SC_NAME("finish")];
 		const uint64_t machine_id = machine->get_instance_id();
@@ -290,11 +293,14 @@ private:
 						conversation_script().call(SC_NAME("was_picked"), dialogue, id, place));
 	}
 
-	Object *current_line() const {
+	Object *line_called(const StringName &id) const {
 		Object *dialogue = live_object(SC_SETTING(action, conversation));
-		return is_over() || !dialogue
-				? nullptr
-				: live_object(dialogue->call(SC_NAME("line"), memory.get(SC_NAME("line"), StringName())));
+		return dialogue ? live_object(dialogue->call(SC_NAME("line"), id)) : nullptr;
+	}
+	/// Null at the end of the talk.
+	Object *line_behind(const StringName &next) const { return next.is_empty() ? nullptr : line_called(next); }
+	Object *current_line() const {
+		return is_over() ? nullptr : line_called(memory.get(SC_NAME("line"), StringName()));
 	}
 
 	void speak(Object *dialogue, const String &speaker, const String &words) {

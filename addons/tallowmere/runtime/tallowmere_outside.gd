@@ -1,0 +1,90 @@
+# How it is outside of a scene: the music, the speed of time, the pointer, the background colour, the effects of the mixer. The
+# scene's record tells it, and so it comes back with the scene.
+#
+# What states do for as long as they last isn't noted: it goes with them. The player's own stays as he has it now: the volume and
+# mute of buses, the language, the window. The screen is seen, and time runs, since nobody else might see to that.
+#
+# Some machines don't come back as they are, such as an open menu or a door on the way out. What they have changed is left out,
+# and machines do what their states say about it. For all else, those do nothing once more. An action tells with its outside_part
+# what it changes; "screen" and "options" are in no record.
+extends RefCounted
+
+const Buses := preload("tallowmere_buses.gd")
+const Music := preload("tallowmere_music.gd")
+const SceneMenus := preload("tallowmere_scene_menus.gd")
+
+# They go with the track that they are about.
+const OF_THE_TRACK := ["bus", "fade_seconds", "loop", "loudness", "pitch", "held"]
+
+# Machine -> what it had changed as it asked for another scene. It may have gone on since.
+static var _changed_on_way_out := {}
+
+
+# `changed`: by those who don't come back as they are, as keys.
+static func noted(scene: Node, changed: Dictionary) -> Dictionary:
+	var speed: float = SCMachineBase.native_helper(&"lasting_time_scale", [])
+	var note := Music.noted(scene)
+	note.merge({"speed": speed if speed > 0.0 else 1.0, "pointer": SCMachineBase.native_helper(&"mouse_set_by_game", []),
+			"background": RenderingServer.get_default_clear_color(), "effects": Buses.effects_on()})
+	for part in changed.keys() + (OF_THE_TRACK if changed.has("music") else []):
+		note.erase(part)
+	return note
+
+
+# Called when a machine asks for another scene.
+static func note_way_out(machine: Variant, is_first: bool) -> void:
+	if is_first:
+		_changed_on_way_out.clear()
+	if is_instance_valid(machine) and machine is SCMachine:
+		_changed_on_way_out[machine] = changed_by(machine, SceneMenus.doing_on_return(machine))
+
+
+# By those of the machines that have asked for another scene.
+static func changed_on_way_out(machines: Array) -> Dictionary:
+	var changed := {}
+	for machine in machines:
+		changed.merge(_changed_on_way_out.get(machine, {}))
+	return changed
+
+
+# What the machine has changed and won't have changed when the scene comes back. `then`: what it does then.
+static func changed_by(machine: SCMachine, then: Dictionary) -> Dictionary:
+	var changed := {}
+	var now: Dictionary = machine._core_doing()
+	var letters_now: Dictionary = now.get("actions", {})
+	var since: Array = now.get("way", []).slice(then.get("way", []).size())
+	for name in since + letters_now.keys():
+		var state := machine.find_state(name)
+		for i in state.actions.size() if state else 0:
+			if not _is_begun(then.get("actions", {}), name, i) and (name in since or _is_begun(letters_now, name, i)):
+				changed[SCMachineBase.native_helper(&"outside_part", [state.actions[i]])] = true
+	return changed
+
+
+static func _is_begun(letters: Dictionary, state: StringName, action: int) -> bool:
+	return not letters.get(state, "").substr(action, 1) in ["", "-"]
+
+
+# ---- Coming back ----
+
+# Called before any machine does something. `begins`: the scene is just coming, so first states still uncover the screen and set
+# up the mixer's buses.
+static func expect(note: Dictionary, begins: bool) -> void:
+	SCMachineBase.native_helper(&"set_known_outside", [note.keys() + ([] if begins else ["screen", "options"])])
+
+
+# Called while the machines are out of their states.
+static func put_back(scene: Node, note: Dictionary) -> void:
+	SCMachineBase.native_helper(&"uncover_screen", [scene.get_tree()])
+	Music.put_back(scene, note)
+	if note.has("speed"):
+		SCMachineBase.native_helper(&"set_lasting_time_scale", [note.speed])
+	if note.has("background"):
+		RenderingServer.set_default_clear_color(note.background)
+	Buses.put_effects_back(note.get("effects", {}))
+
+
+# Called when the machines are in their states again. Those who look around hold the pointer by now.
+static func put_pointer_back(note: Dictionary) -> void:
+	if note.has("pointer"):
+		SCMachineBase.native_helper(&"put_back_mouse_set_by_game", [note.pointer])
