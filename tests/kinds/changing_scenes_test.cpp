@@ -153,8 +153,15 @@ TEST_F(ChangingScenesTest, ALampOnThePlayerArrivesInHisHand) {
 
 TEST_F(ChangingScenesTest, ABrokenSceneLeavesTheGameAsItIs) {
 	write_whole("user://broken.tscn", String("[gd_scene").to_utf8_buffer());
+	Button *menu = add<Button>("Menu", scene());
+	menu->grab_focus();
 	change("user://broken.tscn", {{"fade_seconds", 0.05}});
 	run(0.2);
+	int presses = 0;
+	menu->connect("pressed", doing([&] { presses++; }));
+	key(KEY_ENTER, true);
+	key(KEY_ENTER, false);
+	EXPECT_EQ(presses, 1);
 	EXPECT_EQ(heard(), Words{"LoadFailed"});
 	EXPECT_GT(take_errors(), 0u);
 	EXPECT_EQ(running(), "Village");
@@ -514,25 +521,28 @@ TEST_F(ChangingScenesTest, FadesInRealTimeAndChangesOnce) {
 	Engine::get_singleton()->set_time_scale(1.0);
 }
 
-TEST_F(ChangingScenesTest, AMenuThatFadesOutTakesNoMoreClicks) {
-	int clicks = 0;
-	const auto press_button_in = [&](Node *p_scene) {
+TEST_F(ChangingScenesTest, AMenuThatFadesOutCannotBePressed) {
+	int presses = 0;
+	const auto click_and_press_enter_in = [&](Node *p_scene) {
 		Button *button = add<Button>("Level", p_scene);
 		button->set_size(Vector2(20, 20));
-		button->connect("pressed", doing([&] { clicks++; }));
+		button->connect("pressed", doing([&] { presses++; }));
 		mouse_to(root, Vector2(10, 10));
 		mouse_button(root, true);
 		mouse_button(root, false);
+		// The click has given it the focus.
+		key(KEY_ENTER, true);
+		key(KEY_ENTER, false);
 	};
-	press_button_in(scene());
-	EXPECT_EQ(clicks, 1);
+	click_and_press_enter_in(scene());
+	EXPECT_EQ(presses, 2);
 	change(CAVE, {{"fade_seconds", 0.5}});
-	press_button_in(scene());
-	EXPECT_EQ(clicks, 1);
+	click_and_press_enter_in(scene());
+	EXPECT_EQ(presses, 2);
 	run(0.6);
 	ASSERT_EQ(running(), "Cave");
-	press_button_in(scene());
-	EXPECT_EQ(clicks, 2) << "as the new scene fades in";
+	click_and_press_enter_in(scene());
+	EXPECT_EQ(presses, 4) << "as the new scene fades in";
 	run(0.6);
 }
 

@@ -106,6 +106,9 @@ func _ready() -> void:
 	_cover.set_anchors_preset(Control.PRESET_FULL_RECT)
 	_cover.modulate.a = 0.0
 	add_child(_cover)
+	var focused := get_viewport().gui_get_focus_owner()
+	if focused:
+		focused.gui_input.connect(_keep_from_menu)
 	var sounds: Array = SCMachineBase.native_helper(&"sounds_begun_beside", [_machine, BELONGS_TO_IT])
 	await _fade(1.0)
 	_is_on_its_way = true
@@ -131,6 +134,13 @@ func _ready() -> void:
 			child.queue_free()
 	await _fade(0.0)
 	queue_free()
+
+
+# The cover doesn't stop keys and gamepads, which would press another button of the menu that goes. The focus stays where it
+# is: whoever comes back finds it there.
+func _keep_from_menu(event: InputEvent) -> void:
+	if event.is_pressed() and _cover.mouse_filter == Control.MOUSE_FILTER_STOP:
+		_cover.accept_event()
 
 
 func _fade(opacity: float) -> void:
