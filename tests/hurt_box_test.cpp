@@ -100,14 +100,16 @@ TEST_F(HurtBoxTest, WhoeverFiredTheShotLearns) {
 		return live_node(value("made"));
 	};
 	Node *const grenade = made_by(hero, "Grenade", memnew(Node2D)),
+				*const arrow = made_by(hero, "Arrow", memnew(CharacterBody2D)),
 				*const wolf = made_by(hero, "Wolf", memnew(CharacterBody2D));
+	hurt_box(wolf);
 	Node *const lost = made_by(hero, "Lost", memnew(Node2D)), *const blast = made_by(lost, "Blast", memnew(Node2D));
 	// It is gone before its blast hits anybody.
 	memdelete(lost);
 	const struct {
 		Node *shot;
 		int xp;
-	} cases[] = {{grenade, 25}, {blast, 45}, {wolf, 45}};
+	} cases[] = {{grenade, 25}, {blast, 45}, {arrow, 65}, {wolf, 65}};
 	for (const auto &[shot, xp] : cases) {
 		Node *troll = add<Node2D>("Troll");
 		play(Array(), {{"health", 1}}, troll);
@@ -118,7 +120,28 @@ TEST_F(HurtBoxTest, WhoeverFiredTheShotLearns) {
 	}
 	hero_box->call("take_hit", 3.0, grenade);
 	EXPECT_EQ(heros->call("get_value", "health"), Variant(0));
-	EXPECT_EQ(heros->call("get_value", "xp"), Variant(45)) << "for his own end";
+	EXPECT_EQ(heros->call("get_value", "xp"), Variant(65)) << "for his own end";
+}
+
+TEST_F(HurtBoxTest, WhoeverHoldsTheGunLearns) {
+	Node *level = add<Node2D>("Level");
+	Node *levels = play(Array(), {{"xp", 0}}, level);
+	Node *hero = add<CharacterBody2D>("Hero", level), *gun = add<Node2D>("Gun", hero);
+	Node *heros = play(Array(), {{"xp", 0}}, hero);
+	play(Array(), {}, gun);
+	Node *trap = add<Node2D>("Trap", level), *crate = add<CharacterBody2D>("Crate", level),
+		 *spikes = add<Node2D>("Spikes", crate);
+	play(Array(), {}, trap);
+	play(Array(), {}, spikes);
+	for (Node *attacker : {gun, trap, spikes}) {
+		Node *troll = add<Node2D>("Troll");
+		play(Array(), {{"health", 1}}, troll);
+		Node *box = hurt_box(troll);
+		box->set("xp", 20.0);
+		box->call("take_hit", 3.0, attacker);
+		EXPECT_EQ(heros->call("get_value", "xp"), Variant(20)) << String(attacker->get_name()).utf8().get_data();
+	}
+	EXPECT_EQ(levels->call("get_value", "xp"), Variant(0));
 }
 
 TEST_F(HurtBoxTest, AHeroWithTwoMachinesIsHurtPaidAndPromoted) {

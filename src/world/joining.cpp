@@ -2,10 +2,13 @@
 #include "world/joining.h"
 
 #include "common/callable.h"
+#include "common/helper_of.h"
 #include "common/ids.h"
+#include "common/names.h"
 #include "common/nodes.h"
 #include "common/warnings.h"
 #include "common/words.h"
+#include "sc_native_actions.h"
 
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
@@ -84,8 +87,11 @@ void join(Node *copy, Node *parent, uint64_t scene, Joining when) {
 	}
 }
 
-/// Enemies that a level makes are none.
-bool is_shot(Node *made) { return !Object::cast_to<CharacterBody2D>(made) && !Object::cast_to<CharacterBody3D>(made); }
+/// What a shot does, whoever made it has done. A character that can be hurt is none: a level makes enemies.
+bool is_shot(const Node *node) {
+	const bool is_character = Object::cast_to<CharacterBody2D>(node) || Object::cast_to<CharacterBody3D>(node);
+	return !is_character || !node->is_in_group(SC_NAME("_tallowmere_hurtable"));
+}
 
 } // namespace
 
@@ -112,7 +118,7 @@ uint64_t SCSceneCopies::bring(const Put &p_put) const {
 		const StringName &made = SC_NAME("tallowmere_made_by");
 		copy->set_meta(made, maker);
 		// A grenade is gone before its blast beats anybody, and whoever threw it is still to learn from that.
-		if (is_shot(copy) && is_shot(maker) && maker->has_meta(made)) {
+		if (is_shot(maker) && maker->has_meta(made)) {
 			copy->set_meta(SC_NAME("tallowmere_maker_made_by"), maker->get_meta(made));
 		}
 	}
@@ -121,3 +127,5 @@ uint64_t SCSceneCopies::bring(const Put &p_put) const {
 	join(copy, home, scene->get_instance_id(), when);
 	return id;
 }
+
+SC_NATIVES(joining) { register_native_helper("is_shot", &helper_of<&is_shot>); }

@@ -105,14 +105,15 @@ TEST_F(FightingTest, APunchHitsWhoeverStandsInFrontOnceASwing) {
 
 TEST_F(FightingTest, HisOwnShotSparesHimAndEnemiesThatAppearAroundHimDoNot) {
 	Node *hero = fighter(worlds[1], 0, 0, "Hero");
-	for (Node *striker : {(Node *)add<Node2D>("Shot"), (Node *)add<CharacterBody2D>("Wolf")}) {
+	for (Node *striker :
+			{(Node *)add<Node2D>("Shot"), (Node *)add<CharacterBody2D>("Arrow"), fighter(worlds[1], 0, 0, "Wolf")}) {
 		striker->set_meta("tallowmere_made_by", hero);
 		Node *box = memnew(Node);
 		box->set_script(script("hit_box"));
 		box->set("on", true);
 		striker->add_child(box);
 		live(0.1);
-		EXPECT_EQ(health(hero), striker->get_name() == StringName("Shot") ? 10 : 9);
+		EXPECT_EQ(health(hero), striker->get_name() == StringName("Wolf") ? 9 : 10);
 	}
 }
 

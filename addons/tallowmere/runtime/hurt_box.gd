@@ -105,17 +105,26 @@ static func _lose_health(keeper: SCMachineBase, variable: StringName, left: floa
 # The machine of the attacker, or of whoever has fired that, which has such a variable.
 static func _who_learns(attacker: Variant, worth_in: StringName) -> SCMachine:
 	while is_instance_valid(attacker):
-		var machine := SCMachine.machine_with(attacker, worth_in)
-		if machine and machine.has_value(worth_in):
-			return machine
+		# Whoever holds a weapon learns, also when that has a machine of its own. A trap is in nobody's hands.
+		var holder := _body_at(attacker)
+		for fighter in [attacker, holder] if SCMachine.machine_of(holder) else [attacker]:
+			var machine := SCMachine.machine_with(fighter, worth_in)
+			if machine and machine.has_value(worth_in):
+				return machine
+		if not _is_shot(attacker):
+			return null
 		var maker := maker_of(attacker)
 		attacker = maker if maker else attacker.get_meta(&"tallowmere_maker_made_by", false)
 	return null
 
 
-# Who has fired the shot; null for anything else. Enemies that a level makes are no shots.
+static func _is_shot(node: Node) -> bool:
+	return SCMachineBase.native_helper(&"is_shot", [node])
+
+
+# Who has fired the shot; null for anything else.
 static func maker_of(shot: Node) -> Node:
-	if shot is CharacterBody2D or shot is CharacterBody3D:
+	if not _is_shot(shot):
 		return null
 	var maker = shot.get_meta(&"tallowmere_made_by", false)
 	return maker if is_instance_valid(maker) else null
@@ -124,7 +133,7 @@ static func maker_of(shot: Node) -> Node:
 # ---- Knocked back ----
 
 func _knock_back(attacker: Node, push: float) -> void:
-	var body := _body()
+	var body := _body_at(get_parent())
 	if not body or not attacker.is_inside_tree() or not (attacker is Node3D if body is Node3D else attacker is Node2D):
 		return
 	var away = body.global_position - attacker.global_position
@@ -144,9 +153,8 @@ func _knock_back(attacker: Node, push: float) -> void:
 		body.velocity += speed
 
 
-# The body that carries it.
-func _body() -> Node:
-	var node := get_parent()
+# The nearest body that the node is or belongs to.
+static func _body_at(node: Node) -> Node:
 	while node and not (node is CharacterBody2D or node is CharacterBody3D
 			or node is RigidBody2D or node is RigidBody3D):
 		node = node.get_parent()
