@@ -61,6 +61,8 @@ TEST_F(PropertiesTest, ListsGetIntoAScriptThatTellsWhatTheyHold) {
 	Node *bag = add("Bag");
 	bag->set_script(
 			compiled("extends Node\nvar n: Array[int]\nvar nodes: Array[Node2D]\nvar table: Dictionary[String, int]\n"
+					 "var places: PackedVector2Array\nenum Side { LEFT, RIGHT }\nvar sides\n"
+					 "func place(who: Dictionary[Side, Node2D], of: Array[Side]) -> void:\n\tsides = [who, of]\n"
 					 "func keep(numbers: Array[int], of: Array[Node2D]) -> void:\n\tn = numbers\n\tnodes = of\n"));
 	Node *const lamp = add<Node2D>("Lamp");
 	Dictionary table;
@@ -72,14 +74,23 @@ TEST_F(PropertiesTest, ListsGetIntoAScriptThatTellsWhatTheyHold) {
 	EXPECT_EQ(set("n", Array::make(3, 4.0)).stringify(), "[3, 4]");
 	EXPECT_EQ(set("nodes", Array::make(lamp)), Variant(Array::make(lamp)));
 	EXPECT_EQ(set("table", table).stringify(), "{ \"a\": 2 }");
+	EXPECT_EQ(set("places", Array::make(Vector2(1, 2), Vector2i(3, 4))).stringify(), "[(1.0, 2.0), (3.0, 4.0)]");
 	EXPECT_TRUE(warnings.empty());
 	EXPECT_EQ(set("n", Array::make("three")).stringify(), "[3, 4]");
-	EXPECT_EQ(warnings.size(), 1u);
+	Dictionary wrong;
+	wrong["a"] = "b";
+	set("table", wrong);
+	set("places", Array::make("here"));
+	const Words expected{"Set Property could not set n on Bag to [\"three\"]: it holds Array[int], not Array.",
+			"Set Property could not set table on Bag to { \"a\": \"b\" }: it holds Dictionary[String, int], not "
+			"Dictionary.",
+			"Set Property could not set places on Bag to [\"here\"]: it holds PackedVector2Array, not Array."};
+	EXPECT_EQ(warnings, expected);
 	warnings.clear();
 
-	const auto call = [&](const Variant &p_numbers, const Variant &p_nodes) {
+	const auto call = [&](const Variant &p_first, const Variant &p_second, const char *p_method = "keep") {
 		play(Array::make(make("SCCallMethodAction",
-					 {{"method", "keep"}, {"argument_count", 2}, {"argument_1", p_numbers}, {"argument_2", p_nodes}})),
+					 {{"method", p_method}, {"argument_count", 2}, {"argument_1", p_first}, {"argument_2", p_second}})),
 				{}, bag);
 	};
 	call(Array::make(7.0), Array());
@@ -91,6 +102,12 @@ TEST_F(PropertiesTest, ListsGetIntoAScriptThatTellsWhatTheyHold) {
 	call(Array::make("eight"), Array());
 	EXPECT_EQ(bag->get("n").stringify(), "[8]");
 	EXPECT_EQ(warnings.size(), 1u);
+	warnings.clear();
+	Dictionary who;
+	who[1.0] = lamp;
+	call(who, Array::make(0.0), "place");
+	EXPECT_EQ(bag->get("sides").stringify(), "[{ 1: " + Variant(lamp).stringify() + " }, [0]]");
+	EXPECT_TRUE(warnings.empty());
 }
 
 TEST_F(PropertiesTest, TweenPropertyEndsAsThePropertyHolds) {

@@ -11,16 +11,46 @@ SCArguments::SCArguments(Object *action, int64_t count) :
 		count(count), first(count >= 1 ? setting_to_give(action, SC_NAME("argument_1")) : Variant()),
 		second(count >= 2 ? setting_to_give(action, SC_NAME("argument_2")) : Variant()) {}
 
-/// An empty list for what the engine calls these elements: "int", "Node2D", or the name of a script.
-static Array list_of(const String &elements) {
-	for (int type = Variant::NIL + 1; type < Variant::VARIANT_MAX; type++) {
-		if (elements == Variant::get_type_name((Variant::Type)type)) {
-			return Array(Array(), type, StringName(), Variant());
+/// What a list takes, by the engine's name for it: "int", "Node2D", or the name of a script or an enum.
+struct Elements {
+	int64_t type = Variant::NIL;
+	StringName class_name;
+	Ref<Script> script;
+
+	explicit Elements(const String &name) {
+		if (name == "Variant") {
+			return;
+		}
+		for (type = Variant::NIL + 1; type < Variant::VARIANT_MAX; type++) {
+			if (name == Variant::get_type_name((Variant::Type)type)) {
+				return;
+			}
+		}
+		script = global_script_named(name);
+		class_name = script.is_valid() ? script->get_instance_base_type() : StringName(name);
+		type = Variant::OBJECT;
+		if (!ClassDB::class_exists(class_name)) {
+			// An enum.
+			class_name = StringName();
+			type = Variant::INT;
 		}
 	}
-	const Ref<Script> script = global_script_named(elements);
-	const StringName class_name = script.is_valid() ? script->get_instance_base_type() : StringName(elements);
-	return Array(Array(), Variant::OBJECT, class_name, script);
+};
+
+/// An empty list or table of the kind that the argument takes; nothing when it takes any, or something else.
+static Variant typed_for(const Dictionary &argument) {
+	const int64_t hint = argument["hint"];
+	const String names = argument["hint_string"];
+	if (hint == PROPERTY_HINT_ARRAY_TYPE) {
+		const Elements each(names);
+		return Array(Array(), each.type, each.class_name, each.script);
+	}
+	if (hint == PROPERTY_HINT_DICTIONARY_TYPE) {
+		const Elements key(names.get_slice(";", 0)), value(names.get_slice(";", 1));
+		return Dictionary(
+				Dictionary(), key.type, key.class_name, key.script, value.type, value.class_name, value.script);
+	}
+	return Variant();
 }
 
 bool SCArguments::fit_lists(const Dictionary &method) {
@@ -28,9 +58,9 @@ bool SCArguments::fit_lists(const Dictionary &method) {
 	bool has_any = false;
 	Variant *const values[] = {&first, &second};
 	for (int64_t i = 0; i < std::min(count, taken.size()); i++) {
-		const Dictionary argument = taken[i];
-		if ((int64_t)argument["hint"] == PROPERTY_HINT_ARRAY_TYPE && values[i]->get_type() == Variant::ARRAY) {
-			*values[i] = with_elements_like(list_of(argument["hint_string"]), *values[i]);
+		const Variant typed = typed_for(taken[i]);
+		if (typed.get_type() != Variant::NIL && typed.get_type() == values[i]->get_type()) {
+			*values[i] = with_elements_like(typed, *values[i]);
 			has_any = true;
 		}
 	}

@@ -30,8 +30,8 @@ public:
 	/// count: from 0 to MOST.
 	SCArguments(Object *action, int64_t count);
 
-	/// A script's method may take only lists with a kind of elements. Makes those that are handed over such ones, as far as
-	/// they can be. Answers whether there were any.
+	/// A script's method may take only lists and tables with a kind of elements. Makes those that are handed over such ones,
+	/// as far as they can be. Answers whether there were any.
 	bool fit_lists(const Dictionary &method);
 
 	/// p_call: takes any number of values.

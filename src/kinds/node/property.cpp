@@ -56,6 +56,30 @@ void SCSetPropertyAction::_read_variables(SCMachineBase *machine) {
 	value = spread_number(typed.get_type(), held);
 }
 
+static String element_name(int64_t type, const StringName &class_name, const Ref<Script> &script) {
+	const StringName name = script.is_valid() ? script->get_global_name() : class_name;
+	return !name.is_empty() ? String(name) : type == Variant::NIL ? "Variant" : UtilityFunctions::type_string(type);
+}
+
+/// "int", "Array[int]", "Dictionary[String, Node2D]"
+static String type_with_elements(const Variant &value) {
+	const String type = UtilityFunctions::type_string(value.get_type());
+	if (value.get_type() == Variant::ARRAY && Array(value).is_typed()) {
+		const Array list = value;
+		return vformat("%s[%s]", type,
+				element_name(list.get_typed_builtin(), list.get_typed_class_name(), list.get_typed_script()));
+	}
+	if (value.get_type() == Variant::DICTIONARY && Dictionary(value).is_typed()) {
+		const Dictionary table = value;
+		return vformat("%s[%s, %s]", type,
+				element_name(
+						table.get_typed_key_builtin(), table.get_typed_key_class_name(), table.get_typed_key_script()),
+				element_name(table.get_typed_value_builtin(), table.get_typed_value_class_name(),
+						table.get_typed_value_script()));
+	}
+	return type;
+}
+
 void SCSetPropertyAction::_warn_set(
 		SCMachineBase *m, int index, int which, Node *node, const Variant &now, const Variant &wanted) {
 	if (which == NO_NODE) {
@@ -70,8 +94,7 @@ void SCSetPropertyAction::_warn_set(
 	} else if (which == DID_NOT_TAKE && node) {
 		const String reason = is_null_or_freed(now)
 				? String("it has no such property")
-				: vformat("it holds %s, not %s", UtilityFunctions::type_string(now.get_type()),
-						  UtilityFunctions::type_string(wanted.get_type()));
+				: vformat("it holds %s, not %s", type_with_elements(now), type_with_elements(wanted));
 		say_warning(
 				vformat("Set Property could not set %s on %s to %s: %s.", property, node->get_name(), wanted, reason));
 	}

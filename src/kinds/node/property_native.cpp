@@ -150,6 +150,17 @@ private:
 		}
 	}
 
+	/// The engine turns lists into each other, and puts zeros where an element is of another kind.
+	static bool holds_each(const Variant &now, const Variant &list) {
+		const Array held = UtilityFunctions::type_convert(now, Variant::ARRAY);
+		const Array wanted = UtilityFunctions::type_convert(list, Variant::ARRAY);
+		bool fits = held.size() == wanted.size();
+		for (int64_t i = 0; fits && i < held.size(); i++) {
+			fits = SCMachineAction::can_fit(held[i], wanted[i]);
+		}
+		return fits;
+	}
+
 	/// Whether the value read back can be the one that was written: equal, or of a type that the engine turns it into.
 	static bool took(Variant &now, Variant &value) {
 		const Variant::Type wanted_type = value.get_type();
@@ -159,6 +170,9 @@ private:
 		const Variant::Type type = now.get_type();
 		if (type == wanted_type && has_other_elements(now, value)) {
 			return false;
+		}
+		if (type != wanted_type && SCMachineAction::is_list(now) && SCMachineAction::is_list(value)) {
+			return holds_each(now, value);
 		}
 		const auto is_number = [](Variant::Type each) {
 			return each == Variant::BOOL || each == Variant::INT || each == Variant::FLOAT;
