@@ -193,7 +193,7 @@ bool SCMachine::_is_global_in(const Array &p_list, const StringName &p_variable_
 
 /// A machine's first state may still have its say about the variable.
 void SCMachine::let_sharers_arrive(const StringName &p_variable_name) {
-	if (!are_machines_arriving()) {
+	if (ValuesOnly::many || !are_machines_arriving()) {
 		return;
 	}
 	const Array machines = Array(SCMachineShared::get().sharing.get(p_variable_name, Array())).duplicate();

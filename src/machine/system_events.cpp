@@ -169,39 +169,53 @@ bool SCMachine::_listen_to_system_event(const StringName &p_wanted) {
 	}
 }
 
-/// Whether somebody, or a part of him, has just come from another scene. The scene changer marks him.
-static bool has_just_arrived(const Variant &p_who) {
+enum class Arrival { NONE, BY_DOOR, BY_LOAD };
+
+/// How somebody, or the one whose part he is, has just come into the scene. The add-on's doorway marks him.
+static Arrival arrival_of(const Variant &p_who) {
+	const StringName &mark = SC_NAME("_tallowmere_arriving");
 	const Node *node = live_node(p_who);
-	while (node && !node->has_meta(SC_NAME("_tallowmere_arriving"))) {
+	while (node && !node->has_meta(mark)) {
 		node = node->get_parent();
 	}
-	return node;
+	if (!node) {
+		return Arrival::NONE;
+	}
+	return node->get_meta(mark).booleanize() ? Arrival::BY_LOAD : Arrival::BY_DOOR;
 }
 
-static bool changes_scene(const Variant &p_state) {
+/// Whether the state leads to another scene. A saved game already knows of the save point in which he stood.
+static bool leads_back(const Variant &p_state, Arrival p_arrival) {
 	const SCMachineState *state = Object::cast_to<SCMachineState>(live_object(p_state));
-	return state && std::any_of(begin(state->actions), end(state->actions), [](const Variant &p_action) {
-		return is_a(live_object(p_action), "SCChangeSceneAction");
+	return state && std::any_of(begin(state->actions), end(state->actions), [p_arrival](const Variant &p_action) {
+		const SCMachineAction *action = Object::cast_to<SCMachineAction>(live_object(p_action));
+		return is_a(action, "SCChangeSceneAction") ||
+				(p_arrival == Arrival::BY_LOAD && action && action->_saves_the_scene());
 	});
 }
 
-static bool any_changes_scene(const Array &p_states) {
-	return std::any_of(begin(p_states), end(p_states), &changes_scene);
+static bool any_leads_back(const Array &p_states, Arrival p_arrival) {
+	return std::any_of(begin(p_states), end(p_states),
+			[p_arrival](const Variant &p_state) { return leads_back(p_state, p_arrival); });
 }
 
 bool SCMachine::would_send_back(SCMachineBase *p_machine, const Variant &p_who, const StringName &p_event) {
 	SCMachine *machine = Object::cast_to<SCMachine>(p_machine);
-	if (machine && has_just_arrived(p_who)) {
-		return any_changes_scene(machine->all_states());
+	if (!machine) {
+		return false;
 	}
-	if (!machine || p_event.is_empty() || !has_just_arrived(machine)) {
+	if (const Arrival arrival = arrival_of(p_who); arrival != Arrival::NONE) {
+		return any_leads_back(machine->all_states(), arrival);
+	}
+	const Arrival own = p_event.is_empty() ? Arrival::NONE : arrival_of(machine);
+	if (own == Arrival::NONE) {
 		return false;
 	}
 	// His own machine hears of whatever else lies where he arrives.
 	const Array active = machine->active_states();
 	for (const SCMachineState *state : live_in<SCMachineState>(active)) {
 		for (const SCMachineTransition *way : live_in<SCMachineTransition>(state->transitions)) {
-			if (way->event == p_event && changes_scene(machine->find_state(way->to_state))) {
+			if (way->event == p_event && leads_back(machine->find_state(way->to_state), own)) {
 				return true;
 			}
 		}

@@ -56,7 +56,9 @@ Dictionary SCMachineBase::values_snapshot() const {
 // ---- Reading ----
 
 Variant SCMachineBase::get_value(const StringName &p_variable_name, const Variant &p_fallback) {
-	arrive();
+	if (!ValuesOnly::many) {
+		arrive();
+	}
 	return held_value(p_variable_name, p_fallback);
 }
 

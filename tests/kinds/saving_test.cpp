@@ -10,6 +10,7 @@
 #include <godot_cpp/classes/animation.hpp>
 #include <godot_cpp/classes/animation_library.hpp>
 #include <godot_cpp/classes/animation_player.hpp>
+#include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/audio_stream_player.hpp>
 #include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
@@ -20,7 +21,9 @@
 #include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/path2d.hpp>
 #include <godot_cpp/classes/point_light2d.hpp>
+#include <godot_cpp/classes/rectangle_shape2d.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
+#include <godot_cpp/classes/resource_uid.hpp>
 #include <godot_cpp/classes/sprite_frames.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
 #include <godot_cpp/classes/texture2d.hpp>
@@ -79,7 +82,7 @@ TEST_F(SavingTest, ReadableAndTheSameValuesAgain) {
 		set_global(String(name).utf8().get_data(), add("Nobody"));
 	}
 	EXPECT_EQ(act(SAVE, {{"score", 7}, {"name", "Ann"}, {"friend", add("Friend")}}), DONE);
-	EXPECT_EQ(saved(), "{\n\t\"name\": \"s:Ann\",\n\t\"score\": \"i:7\"\n}");
+	EXPECT_EQ(saved(), "{\n\t\"name\": \"s:Ann\",\n\t\"score\": \"i:7\",\n\t\"tallowmere_whole\": true\n}");
 	EXPECT_EQ(act(LOAD, {{"score", 0}, {"name", ""}}), DONE);
 	expect_same(value("score"), 7, "score");
 	expect_same(value("name"), "Ann", "name");
@@ -119,9 +122,6 @@ TEST_F(SavingTest, TakesFilesWrittenByHand) {
 		expect_same(value("score"), each.after, each.text);
 		EXPECT_FALSE(machine->call("has_value", "other"));
 	}
-	write("{\"tallowmere_stats\": \"i:1\", \"score\": \"i:2\"}");
-	act(LOAD, {{"score", 0}});
-	EXPECT_EQ(value("tallowmere_stats"), Variant(1));
 	for (const char *text : {"[1]", "{\"score\": ", ""}) {
 		write(text);
 		EXPECT_EQ(act(LOAD, {{"score", 3}}), REFUSED) << text;
@@ -184,7 +184,7 @@ TEST_F(SavingTest, GlobalsStandOnceAndComeBackToWhoeverHasThem) {
 	EXPECT_EQ(global("saved_coins"), Variant(30));
 	// Neither written nor read when the variables are listed.
 	act(SAVE, {{"score", 1}}, {{"variables", Array::make("score")}, {"slot", "listed"}});
-	EXPECT_EQ(saved("user://tallowmere/listed.json"), "{\n\t\"score\": \"i:1\"\n}");
+	EXPECT_EQ(saved("user://tallowmere/listed.json"), "{\n\t\"score\": \"i:1\",\n\t\"tallowmere_whole\": false\n}");
 }
 
 TEST_F(SavingTest, AllValuesStandBeforeAnybodyHearsOfOne) {
@@ -319,6 +319,95 @@ TEST_F(SavingTest, AListedGlobalIsNewForThoseWithoutIt) {
 	EXPECT_EQ(global("saved_coins"), Variant(30));
 }
 
+TEST_F(SavingTest, AWholeGameIsWhatItWasThenAndAListChangesOnlyWhatIsInIt) {
+	const auto idle = [&](const std::vector<Ref<Resource>> &p_variables) {
+		Array all;
+		for (const Ref<Resource> &each : p_variables) {
+			all.push_back(each);
+		}
+		return play_template(design(Array::make(state("Idle", Array())), all));
+	};
+	const auto shared = [&](const char *p_name) { return variable(p_name, 1, {{"is_global", true}}); };
+	Node *hero = idle({shared("saved_coins"), shared("saved_volume"), variable("saved_keys", 5)});
+	const auto all = [&] {
+		Array values;
+		for (const char *name : {"saved_coins", "saved_volume", "saved_keys", "saved_dragon"}) {
+			values.push_back(global(name));
+		}
+		values.push_back(hero->call("get_value", "saved_keys"));
+		return Variant(values);
+	};
+	const auto save = [&](int p_what, Node *p_machine, const char *p_path, const Array &p_names = Array()) {
+		return make(SAVING, {{"variables", p_names}})->call(p_what == SAVE ? "_save" : "_load", p_machine, p_path);
+	};
+	const char *const options = "user://tallowmere/options.json";
+	hero->call("set_value", "saved_coins", 20);
+	save(SAVE, hero, FILE_PATH);
+
+	// A level that comes later has a global variable with the name of one that the hero has for himself.
+	Node *level = idle({shared("saved_keys"), shared("saved_dragon")});
+	for (const char *name : {"saved_coins", "saved_volume", "saved_keys", "saved_dragon"}) {
+		set_global(name, 7);
+	}
+	set_global("tallowmere_quest Hunt", "1 0 1");
+	hero->call("set_value", "saved_keys", 8);
+	save(SAVE, hero, options, Array::make("saved_volume"));
+	Node *menu = idle({variable("picked", 1)});
+	const Variant now = all();
+	save(LOAD, menu, options);
+	EXPECT_EQ(all(), now);
+	EXPECT_EQ(global("tallowmere_quest Hunt"), Variant("1 0 1")) << "quests go on";
+
+	save(LOAD, menu, FILE_PATH);
+	EXPECT_EQ(all(), Variant(Array::make(20, 1, 1, 1, 8))) << "by a menu that has none of them";
+	EXPECT_FALSE(menu->call("has_value", "saved_coins"));
+	EXPECT_EQ(global("tallowmere_quest Hunt"), Variant());
+	save(LOAD, menu, options);
+	save(LOAD, hero, FILE_PATH, Array::make("saved_keys"));
+	EXPECT_EQ(all(), Variant(Array::make(20, 7, 1, 1, 5)));
+
+	memdelete(level);
+	save(LOAD, menu, FILE_PATH);
+	EXPECT_EQ(global("saved_dragon"), Variant()) << "nobody has it any more";
+}
+
+TEST_F(SavingTest, BoostsOfTheGameRunOutWhoeverLoadsThem) {
+	Node *hero = play_template(design(Array::make(state("Drinking",
+											  Array::make(make("SCModifyStatAction",
+													  {{"variable_name", "saved_speed"}, {"source", "potion"},
+															  {"amount", 5.0}, {"for_seconds", 1.0}})))),
+			Array::make(variable("saved_speed", 10, {{"is_global", true}}))));
+	run(0.6);
+	act(SAVE);
+	memdelete(hero);
+	// Longer than the rest of it, as if the program had started anew.
+	run(0.6);
+	act(LOAD, {{"picked", 1}});
+	EXPECT_EQ(global("saved_speed"), Variant(15));
+	run(0.5);
+	EXPECT_EQ(global("saved_speed"), Variant(10));
+}
+
+TEST_F(SavingTest, ResourcesAreFoundInOtherFolders) {
+	ResourceUID *names = ResourceUID::get_singleton();
+	const int64_t id = names->create_id();
+	names->add_id(id, "res://cave.tres");
+	set_global("tallowmere_quest res://cave.tres", "1 0 1");
+	const String own = names->id_to_text(id), text = "See res://nowhere \"now\"";
+	act(SAVE, {{"path", "res://cave.tres"}, {"part", "res://cave.tres::5"}, {"own", own}, {"text", text}});
+	names->set_id(id, "res://levels/cave.tres");
+	act(LOAD, {{"path", ""}, {"part", ""}, {"own", ""}, {"text", ""}});
+	EXPECT_EQ(value("path"), Variant("res://levels/cave.tres"));
+	EXPECT_EQ(value("part"), Variant("res://levels/cave.tres::5"));
+	EXPECT_EQ(value("own"), Variant(own));
+	EXPECT_EQ(value("text"), Variant(text));
+	EXPECT_EQ(global("tallowmere_quest res://levels/cave.tres"), Variant("1 0 1"));
+	// A file that was made again has another name then.
+	names->remove_id(id);
+	act(LOAD, {{"path", ""}});
+	EXPECT_EQ(value("path"), Variant("res://cave.tres"));
+}
+
 TEST_F(SavingTest, HelpersSayWhatTheyWereNotGiven) {
 	const auto ask = [](const char *p_name, const Array &p_arguments) {
 		return ClassDB::class_call_static("SCMachineBase", "native_helper", p_name, p_arguments);
@@ -331,6 +420,78 @@ TEST_F(SavingTest, HelpersSayWhatTheyWereNotGiven) {
 }
 
 // ---- Scenes ----
+
+TEST_F(SavingScenesTest, NobodyBeginsInTheMidstOfALoad) {
+	// A title that looks how many coins there are stands below the machine that loads them.
+	write("{\"coins\": \"i:500\", \"lives\": \"i:12\", \"tallowmere_global\": [\"s:coins\", \"s:lives\"], "
+		  "\"tallowmere_whole\": true}");
+	const auto shared = [&](const char *p_name) { return variable(p_name, 0, {{"is_global", true}}); };
+	const auto beginning_with = [&](const Ref<Resource> &p_action, const Array &p_variables) {
+		return design(Array::make(state("Beginning", Array::make(p_action))), p_variables);
+	};
+	const Ref<Resource> reward =
+			make("SCSetVariableAction", {{"variable_name", "coins"}, {"operation", 1}, {"value_variable", "lives"}});
+	Node *top = put("Start");
+	put("Loader", top, Vector2(), beginning_with(make(SAVING, {{"what", LOAD}}), Array::make(variable("other", 1))));
+	put("Menu", top, Vector2(), beginning_with(reward, Array::make(shared("coins"), shared("lives"))));
+	file("res://start.tscn", top);
+	change("res://start.tscn");
+	EXPECT_EQ(held("Menu", "coins"), Variant(512));
+}
+
+TEST_F(SavingScenesTest, WhoeverWasBeatenSinceThenIsThereInALoadedGame) {
+	act(SAVING, {});
+	memdelete(in_scene("Grey"));
+	change(CAVE);
+	change(VILLAGE);
+	ASSERT_EQ(in_scene("Grey"), nullptr);
+	change(CAVE);
+	act(SAVING, {{"what", LOAD}});
+	change(VILLAGE);
+	EXPECT_NE(in_scene("Grey"), nullptr);
+}
+
+TEST_F(SavingScenesTest, WhatTheSavedSceneKeepsIsNotLost) {
+	act(SAVING, {}, {{"prompt", "Rest?"}});
+	act(SAVING, {{"what", SAVE_THE_SCENE}});
+	act(SAVING, {}, {{"picked", 1}});
+	EXPECT_EQ(warnings, Words{});
+}
+
+TEST_F(SavingScenesTest, WhoeverWasSavedInADoorwayStaysInTheScene) {
+	constexpr const char *HALL = "res://hall.tscn";
+	const auto with_shape = [](Node *p_body) {
+		CollisionShape2D *shape = memnew(CollisionShape2D);
+		Ref<RectangleShape2D> box;
+		box.instantiate();
+		shape->set_shape(box);
+		p_body->add_child(shape);
+		return p_body;
+	};
+	Node *hall = put("Hall");
+	Node *door = with_shape(add<Area2D>("Door", hall)), *hero = with_shape(add<CharacterBody2D>("Hero", hall));
+	hero->add_to_group("player", true);
+	Node *own = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
+	own->set("template",
+			design(Array::make(state("Shut", Array(), Array::make(transition("body_entered", "Open"))),
+					state("Open", Array::make(make(CHANGE, {{"scene_path", CAVE}}))))));
+	door->add_child(own);
+	file(HALL, hall);
+	change(HALL, {{"arrive_at", "Door"}});
+	act(SAVING, doing(SAVE_THE_SCENE));
+	in_scene("Hero")->set("position", Vector2(500, 0));
+	run(0.1);
+	act(SAVING, doing(LOAD_THE_SCENE));
+	run(0.2);
+	in_scene("Hero")->set("position", Vector2(1, 0));
+	run(0.2);
+	ASSERT_EQ(running(), "Hall");
+	in_scene("Hero")->set("position", Vector2(500, 0));
+	run(0.1);
+	in_scene("Hero")->set("position", Vector2());
+	run(0.2);
+	EXPECT_EQ(running(), "Cave") << "the door leads on";
+}
 
 TEST_F(SavingScenesTest, ASceneComesBackAsItWasSaved) {
 	const auto doing_it = [&](int p_what) {

@@ -6,21 +6,16 @@
 extends CanvasLayer
 
 const Root := preload("tallowmere_root.gd")
-const CarryOver := preload("tallowmere_carry_over.gd")
+const Doorway := preload("tallowmere_doorway.gd")
 const Outside := preload("tallowmere_outside.gd")
-const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const SceneSave := preload("tallowmere_scene_save.gd")
 const Story := preload("tallowmere_story.gd")
 const Warnings := preload("tallowmere_warnings.gd")
 
-# On a player who arrives: how far that is from where the scene has them.
-const BROUGHT := &"_tallowmere_brought"
 # So long before, in seconds, sounds may have begun that belong to the way to another scene: a click, the creak of a door.
 const BELONGS_TO_IT := 0.1
 # Above all that a game draws.
 const TOPMOST := 128
-# On whoever has just arrived at a spot. Machines that lead to another scene don't notice him meanwhile.
-const ARRIVING := &"_tallowmere_arriving"
 
 signal _frame_ended
 
@@ -208,7 +203,7 @@ func _swap(next: Node) -> void:
 		for name in SCMachine.global_names():
 			SCMachine.set_global_value(name, SCMachine.global_value(name))
 	SceneSave.begin_arrival(next, from)
-	var has_arrived := _arrive(next)
+	var has_arrived := Doorway.arrive(next, _spot)
 	_next = next
 	await _tree.scene_changed
 	# First states may still build rooms and bring the player.
@@ -218,14 +213,13 @@ func _swap(next: Node) -> void:
 	if not is_instance_valid(next):
 		return
 	SceneSave.end_arrival(next)
-	for player in _players_in(next):
-		player.remove_meta(BROUGHT)
+	Doorway.forget_way_in(next)
 	SCInventory.fit_numbers_in(_tree)
-	if not has_arrived and not _arrive(next) and not next.find_child(_spot, true, false):
+	if not has_arrived and not Doorway.arrive(next, _spot) and not next.find_child(_spot, true, false):
 		Warnings.say("Change Scene: there is no %s in %s to arrive at, so the player stays where the scene has them. "
 				% [_spot, next.name] + "Give a node there this name, or pick another under Arrive At.")
 	if _spot:
-		_stand_in_doorway(_tree, _players_in(next))
+		Doorway.let_stand_in_it(next)
 
 
 # Players pause also while a scene fades out. Whoever would let the game run again then goes with that scene, and the next
@@ -243,80 +237,10 @@ func _is_paused_by_the_old_scene() -> bool:
 func _is_led_elsewhere_by(machine: Variant) -> bool:
 	if _is_on_its_way or not is_instance_valid(machine):
 		return false
-	var players := _players_in(_tree.current_scene) if _tree.current_scene else []
+	var players := Doorway.players_in(_tree.current_scene) if _tree.current_scene else []
 	return is_same(machine, _machine) or (players and players[0].is_ancestor_of(machine))
 
 
 func _is_led_on_by(machine: Variant) -> bool:
 	return (not _afterwards.is_valid() and is_instance_valid(_next) and is_instance_valid(machine)
 			and _next.is_ancestor_of(machine))
-
-
-# ---- Where the player arrives ----
-
-# Before the scene is in the tree, so that the first state of the player finds them in the right place. False when the
-# spot or the player isn't there.
-func _arrive(scene: Node) -> bool:
-	if not _spot:
-		return true
-	var spot := scene.find_child(_spot, true, false)
-	var players := _players_in(scene)
-	if not players or not spot or not _is_like(spot, players[0]):
-		return false
-	# The others stay beside the first, as the scene has them.
-	var way = _place_in_scene(spot).origin - _place_in_scene(players[0]).origin
-	for player in players.filter(_is_like.bind(spot)):
-		# For a camera that the scene has beside them.
-		player.set_meta(BROUGHT, way)
-		# First states already look who is in the doorway.
-		player.set_meta(ARRIVING, true)
-		var above: Node = player.get_parent()
-		var place = _place_in_scene(player).origin + way
-		player.position = _place_in_scene(above).affine_inverse() * place if _is_like(above, player) else place
-		SceneNodes.settle(player)
-	return true
-
-
-# The doors that he stands in as he arrives don't send him back: he has to step out of them first. The engine tells of them
-# within three physics frames, of which a pause has none. Static, since the changer may go before that.
-static func _stand_in_doorway(tree: SceneTree, players: Array) -> void:
-	for player in players:
-		player.set_meta(ARRIVING, true)
-	var frames_left := 3
-	while frames_left > 0:
-		await tree.physics_frame
-		frames_left -= int(not tree.paused)
-	for player in players.filter(is_instance_valid):
-		player.remove_meta(ARRIVING)
-
-
-# Those of the group "player", and their companions: who was carried over, and whoever would be. Each group in that order. But
-# a chest that shares what it holds with those elsewhere stays where it is.
-static func _players_in(scene: Node) -> Array:
-	var carried := CarryOver.carried_in(scene)
-	var all := (carried.filter(Story.brings_along) + carried).map(func(machine): return CarryOver.body_of(machine, scene))
-	all = all.filter(func(body): return not (body is StaticBody2D or body is StaticBody3D))
-	var in_group := func(node): return node.is_in_group(&"player")
-	var players := []
-	for node in all.filter(in_group) + scene.find_children("*", "", true, false).filter(in_group) + all:
-		if _has_place(node) and not players.has(node):
-			players.append(node)
-	# A lamp on the player may be carried over by a machine of its own.
-	return players.filter(func(node): return not players.any(func(other): return other.is_ancestor_of(node)))
-
-
-static func _has_place(node: Node) -> bool:
-	return node is Node2D or node is Node3D
-
-
-static func _is_like(node: Node, other: Node) -> bool:
-	return _has_place(node) and typeof(node.transform) == typeof(other.transform)
-
-
-# Nodes outside of the tree don't know where they are in the world.
-static func _place_in_scene(node: Node) -> Variant:
-	var place = node.transform
-	while not node.top_level and node.get_parent() and _is_like(node.get_parent(), node):
-		node = node.get_parent()
-		place = node.transform * place
-	return place

@@ -60,7 +60,7 @@ static func write(record: Dictionary, path: String) -> bool:
 # Empty when there is no record in it.
 static func read(path: String) -> Dictionary:
 	var json := JSON.new()
-	var record = JSON.to_native(json.data) if json.parse(FileAccess.get_file_as_string(path)) == OK else null
+	var record = JSON.to_native(json.data) if json.parse(SCMachineBase.native_helper(&"save_game_text", [path])) == OK else null
 	if not _is_record(record):
 		return {}
 	for about in _holders_in(record):

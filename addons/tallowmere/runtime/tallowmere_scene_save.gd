@@ -17,6 +17,7 @@
 extends RefCounted
 
 const CarryOver := preload("tallowmere_carry_over.gd")
+const Doorway := preload("tallowmere_doorway.gd")
 const Outside := preload("tallowmere_outside.gd")
 const SceneFile := preload("tallowmere_scene_file.gd")
 const SceneMachines := preload("tallowmere_scene_machines.gd")
@@ -81,21 +82,33 @@ static func load_into(machine: Node, path: String) -> bool:
 		var everybody := SceneNodes.new(scene)
 		SceneMachines.give_values(machine, record.nodes.get(everybody.path_of[machine], {}), everybody.nodes)
 	if scene.is_node_ready():
-		SceneReturn.put_back(scene, record, machine)
+		_put_back(scene, record, machine)
 	else:
 		# It is busy with its children.
-		SceneReturn.put_back.call_deferred(scene, record, machine)
+		_put_back.call_deferred(scene, record, machine)
 	return true
 
 
-# The machine has loaded these values of its own and of the game. `path`: where the scene would lie that was saved with them.
-static func values_came(machine: Node, names: Array, is_all: bool, path: String) -> void:
+static func _put_back(scene: Node, record: Dictionary, machine: Node) -> void:
+	SceneReturn.put_back(scene, record, machine)
+	Doorway.let_stand_in_it(scene, true)
+
+
+# The machine has loaded these values, of its own and of the game. `is_all`: the whole game. `path`: where the scene would lie
+# that was saved with them.
+static func values_came(machine: Node, own: Array, global: Array, is_all: bool, path: String) -> void:
 	var scene := _scene_around(machine)
 	var record := SceneFile.read(path) if FileAccess.file_exists(path) else {}
 	if scene and record.get("scene") == scene.scene_file_path and record.beginning:
 		Story.put_beginning_back(record.beginning)
 	else:
-		Story.take_loaded(machine, names, is_all)
+		Story.take_loaded(machine, own, global, is_all)
+
+
+# A loaded game finds them as if the program had started anew. But the scene that comes waits for its record.
+static func forget_other_scenes() -> void:
+	var record := _record_left_by(_coming) if is_instance_valid(_coming) else {}
+	Story.left_behind = {record.scene: record} if record else {}
 
 
 static func _scene_around(machine: Node) -> Node:

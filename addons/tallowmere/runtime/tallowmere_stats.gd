@@ -163,22 +163,26 @@ static func record_names(stats: Array) -> Array:
 	return stats.map(func(stat): return StringName(RECORD + stat))
 
 
-# Before a machine's values are saved: how long its changes still last is known to their timers alone.
+# Before the values of a machine are saved, or the global ones: how long changes still last is known to their timers alone.
 static func note_times(machine: Node) -> void:
 	var left := {}
-	for timer in SCModifyStatAction.running_out(machine):
+	for timer in _running_out(machine):
 		left.get_or_add(timer[0], {})[timer[1]] = timer[2]
 	for stat in _changed_stats(machine):
 		var record = _record_of(machine, stat)
-		if record:
+		if record and (not machine or not _is_shared(machine, stat)):
 			record.seconds_left = left.get(stat, {})
 
 
 # Before saved values come back: they bring the changes of their time along, so those made since are no more.
 static func forget_changes(machine: Node, stats: Array) -> void:
-	for timer in SCModifyStatAction.running_out(machine):
-		if timer[0] in stats:
+	for timer in _running_out(machine):
+		if not timer[0] in stats:
+			continue
+		if machine:
 			SCModifyStatAction.forget_time(machine, timer[0], timer[1])
+		else:
+			SCMachineBase.native_helper(&"global_stat_forget_time", [timer[0], timer[1]])
 	for stat in stats:
 		if _record_of(machine, stat):
 			_keep(machine, stat, null)
@@ -190,7 +194,14 @@ static func let_run_out(machine: Node, stats: Array) -> void:
 		var record = _record_of(machine, stat)
 		var left: Dictionary = record.get("seconds_left", {}) if record else {}
 		for source in left:
-			SCModifyStatAction.run_out_later(machine, stat, source, left[source])
+			if machine:
+				SCModifyStatAction.run_out_later(machine, stat, source, left[source])
+			else:
+				SCMachineBase.native_helper(&"global_stat_run_out_later", [stat, source, left[source]])
+
+
+static func _running_out(machine: Node) -> Array:
+	return SCModifyStatAction.running_out(machine) if machine else SCMachineBase.native_helper(&"global_stats_running_out", [])
 
 
 # ---- Where things lie ----

@@ -166,14 +166,14 @@ static func _record_in(row: Dictionary) -> Dictionary:
 				return {"name": inventory.name, "is_worn": inventory.is_worn, "stacks": inventory.held})}
 
 
-# Without a file that tells it, a loaded game begins as it was loaded. `is_all`: the names are all that there are.
-static func take_loaded(machine: Node, names: Array, is_all: bool) -> void:
+# Without a file that tells it, a loaded game begins as it was loaded. The names are those of loaded variables, of the machine
+# and of the game. `is_all`: there are no others.
+static func take_loaded(machine: Node, own_names: Array, global_names: Array, is_all: bool) -> void:
 	var values := _start_values()
 	if is_all:
 		values.assign(SCMachine._core_global_values().duplicate(true))
-	for name in names:
-		if SCMachine._core_global_values().has(name):
-			values[name] = SCMachine.global_value(name)
+	for name in global_names:
+		values[name] = SCMachine.global_value(name)
 	if not machine is SCMachine or not CarryOver.is_carried(machine):
 		return
 	var now := _record_of(machine)
@@ -182,7 +182,7 @@ static func take_loaded(machine: Node, names: Array, is_all: bool) -> void:
 		if is_all:
 			_travellers.append(now)
 		return
-	for name in names:
+	for name in own_names:
 		own[0].values.erase(name)
 		if now.values.has(name):
 			own[0].values[name] = now.values[name]

@@ -24,39 +24,37 @@ struct Loaded {
 void put_loaded_values(SCMachineBase *p_machine, const Dictionary &p_own, const Dictionary &p_global) {
 	const uint64_t id = p_machine->get_instance_id();
 	const SCMachine *node = Object::cast_to<SCMachine>(p_machine);
-	const Array own_names = p_own.keys();
+	const auto is_shared = [&](const StringName &p_name) { return node && node->is_global_value(p_name); };
+	Array own_names, global_names = p_global.keys();
+	for (const Variant &name : p_own.keys()) {
+		(is_shared(name) ? global_names : own_names).push_back(name);
+	}
 	if (node) {
 		stats_script().call(SC_NAME("forget_changes"), node, own_names);
-		if (!node_of<SCMachineBase>(id)) {
-			return;
-		}
+	}
+	stats_script().call(SC_NAME("forget_changes"), Variant(), global_names);
+	if (!node_of<SCMachineBase>(id)) {
+		return;
 	}
 	const Array in_the_scene = SCMachine::machines_in_the_scene();
 	std::vector<Loaded> all;
-	const auto put_in = [&](const StringName &p_name, const Variant &p_value, bool p_is_own) {
-		Loaded loaded{p_name, p_is_own, {}};
-		const auto hold = [&](SCMachineBase *p_holder) {
-			loaded.holders.emplace_back(p_holder->get_instance_id(), p_holder->get_value(p_name));
-			p_holder->plain_store(p_name, p_value);
-		};
-		if (p_is_own && !(node && node->is_global_value(p_name))) {
-			hold(p_machine);
-		} else {
-			SCMachine::_core_global_values()[p_name] = p_value;
-			for (const Variant &entry : in_the_scene) {
-				SCMachine *machine = Object::cast_to<SCMachine>(entry.get_validated_object());
-				if (machine && machine->is_global_value(p_name)) {
-					hold(machine);
-				}
+	const auto hold = [](Loaded &r_loaded, SCMachineBase *p_holder, const Variant &p_value) {
+		r_loaded.holders.emplace_back(p_holder->get_instance_id(), p_holder->get_value(r_loaded.name));
+		p_holder->plain_store(r_loaded.name, p_value);
+	};
+	for (const StringName name : own_names) {
+		hold(all.emplace_back(Loaded{name, true, {}}), p_machine, p_own[name]);
+	}
+	for (const StringName name : global_names) {
+		const Variant value = p_global.has(name) ? p_global[name] : p_own[name];
+		Loaded &loaded = all.emplace_back(Loaded{name, is_shared(name), {}});
+		SCMachine::_core_global_values()[name] = value;
+		for (const Variant &entry : in_the_scene) {
+			SCMachine *machine = Object::cast_to<SCMachine>(entry.get_validated_object());
+			if (machine && machine->is_global_value(name)) {
+				hold(loaded, machine, value);
 			}
 		}
-		all.push_back(std::move(loaded));
-	};
-	for (const Variant &name : own_names) {
-		put_in(name, p_own[name], true);
-	}
-	for (const Variant &name : p_global.keys()) {
-		put_in(name, p_global[name], false);
 	}
 
 	for (const Loaded &loaded : all) {
@@ -84,6 +82,7 @@ void put_loaded_values(SCMachineBase *p_machine, const Dictionary &p_own, const 
 			SCMachine::set_global_value(loaded.name, now);
 		}
 	}
+	stats_script().call(SC_NAME("let_run_out"), Variant(), global_names);
 	if (SCMachine *alive = node_of<SCMachine>(id)) {
 		stats_script().call(SC_NAME("let_run_out"), alive, own_names);
 		bag_script().call(SC_NAME("fit_numbers_of"), alive);

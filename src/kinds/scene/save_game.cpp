@@ -5,36 +5,43 @@
 
 void SCSaveGameAction::_bind_methods() {
 	using K = SCSaveGameAction;
-	about<K>("Keep some of the machine's variables between one run of the game and the next, such as a high score, "
-			 "which level was reached, or whether the tutorial has been seen. It writes them to a file in Godot's save "
-			 "folder, so there is no path to set. Every kind of value comes back as the kind it went in. A whole "
-			 "number stays whole, and a position, a colour or a list comes back as one. A variable holding a node is "
-			 "not saved, because a node belongs to the game running now, and loading never overwrites one. Nor is one "
-			 "that holds items or other resources, also in a list: Save The Scene keeps those, but for global "
-			 "variables. The file is JSON, so you can open it and read it while you are building the game. That also "
-			 "means a determined player can edit it. Do not keep anything in a save file that would spoil the game if "
-			 "it were changed.\n\"Continue\" in a title takes two steps, as Load The Scene works only in the scene "
-			 "that was saved. As the game is saved, also keep the level's path (Get Scene) in a slot of its own "
-			 "(Save). \"Continue\" loads it, sets a global variable and goes to the level. There a machine asks for "
-			 "the variable (Check, on Every Frame) in the state that it stays in, and goes to a state that loads the "
-			 "scene. Once, as it begins, would be too late in a level that was visited, which goes on where it was.");
+	about<K>(
+			"Keep some of the machine's variables between one run of the game and the next, such as a high score, "
+			"which level was reached, or whether the tutorial has been seen. It writes them to a file in Godot's save "
+			"folder, so there is no path to set. Every kind of value comes back as the kind it went in. A whole number "
+			"stays whole, and a position, a colour or a list comes back as one. A variable holding a node is not "
+			"saved, because a node belongs to the game running now, and loading never overwrites one. Nor is one that "
+			"holds items or other resources, also in a list: Save The Scene keeps those, but for global variables. The "
+			"file is JSON, so you can open it and read it while you are building the game. That also means a "
+			"determined player can edit it. Do not keep anything in a save file that would spoil the game if it were "
+			"changed.\nItems, quests, talks and levels are found again when an update of the game has them in other "
+			"folders. States, nodes and variables with other names begin anew in older saved games.\n\"Continue\" in a "
+			"title takes two steps, as Load The Scene works only in the scene that was saved. As the game is saved, "
+			"also keep the level's path (Get Scene) in a slot of its own (Save). \"Continue\" loads it, sets a global "
+			"variable and goes to the level. There a machine asks for the variable (Check, on Every Frame) in the "
+			"state that it stays in, and goes to a state that loads the scene. Once, as it begins, would be too late "
+			"in a level that was visited, which goes on where it was. So put the same Check also into the state from "
+			"which the game goes back to its title, such as that of an open pause menu.");
 	setting<&K::what>(choices<What>({{"SAVE", "Save"}, {"LOAD", "Load"}, {"DELETE", "Delete"}, {"EXISTS", "Exists"},
 							  {"SAVE_THE_SCENE", "Save The Scene"}, {"LOAD_THE_SCENE", "Load The Scene"}}),
 			"What to do. Save The Scene leaves out global variables, quests and what was said, so that a checkpoint "
 			"doesn't give back a lost life. Where they belong to the saved game, add a Save with the same slot, and a "
 			"Load before Load The Scene. They also outlast the way back to the title, so let the title Save into a "
-			"slot of its own when the program starts, and Load that one before a new game. Load The Scene works only "
-			"in the scene that was saved, and its state needs a way out on FINISHED. It also brings back the music, "
-			"the speed of time, the pointer and the background colour. Volumes, the language and the window stay as "
-			"the player has them. A machine that loads the scene itself does so best in a parallel state of its own: "
-			"those beside it come back as they were saved, but the one that loads just goes on. What your scripts keep "
-			"in variables of their own isn't saved, but machines' variables and metadata (set_meta) are.");
+			"slot of its own when the program starts, and Load that one for a new game. Load The Scene works only in "
+			"the scene that was saved, and its state needs a way out on FINISHED. It also brings back the music, the "
+			"speed of time, the pointer and the background colour. Volumes, the language and the window stay as the "
+			"player has them. A machine that loads the scene itself does so best in a parallel state of its own: those "
+			"beside it come back as they were saved, but the one that loads just goes on. What your scripts keep in "
+			"variables of their own isn't saved, but machines' variables and metadata (set_meta) are.");
 	setting<&K::slot>(
 			"Which save this is. Use \"slot1\", \"slot2\" and so on for several saves, or leave it as it is for one.");
 	setting<&K::slot_variable>("Read the slot's name from this variable instead, so a menu can choose one.");
 	setting<&K::variables>(list_of(Variant::STRING_NAME),
-			"The variables to keep. Leave it empty to keep every variable the machine has, and every global variable "
-			"in the game too (the score, the lives, a key found), whichever template keeps them.")
+			"The variables to keep. Leave it empty to keep the whole game, which is every variable the machine has, "
+			"and every global variable (the score, the lives, a key found), whichever template keeps them. Loading "
+			"that makes all global variables what they were then, and those that have come since begin anew. With a "
+			"list, only the variables in it change. So keep the player's options in a slot of their own, and Load that "
+			"one after each loaded or new game.")
 			.shown_if([](const K &k) { return k.what < DELETE || k.what > LOAD_THE_SCENE; });
 	setting<&K::store_worked_in>(
 			"Store whether it worked, as true or false, meaning the slot existed or the writing succeeded.");
