@@ -39,9 +39,9 @@ void SCSaveGameAction::_bind_methods() {
 	setting<&K::variables>(list_of(Variant::STRING_NAME),
 			"The variables to keep. Leave it empty to keep the whole game, which is every variable the machine has, "
 			"and every global variable (the score, the lives, a key found), whichever template keeps them. Loading "
-			"that makes all global variables what they were then, and those that have come since begin anew. With a "
-			"list, only the variables in it change. So keep the player's options in a slot of their own, and Load that "
-			"one after each loaded or new game.")
+			"that makes all global variables what they were then, and those that have come since begin anew. The "
+			"machine that loads also gets back what it has for itself. With a list, only the variables in it change. "
+			"So keep the player's options in a slot of their own, and Load that one after each loaded or new game.")
 			.shown_if([](const K &k) { return k.what < DELETE || k.what > LOAD_THE_SCENE; });
 	setting<&K::store_worked_in>(
 			"Store whether it worked, as true or false, meaning the slot existed or the writing succeeded.");
