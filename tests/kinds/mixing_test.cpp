@@ -256,7 +256,7 @@ TEST_F(MixingTest, WithoutATreeThereIsNoMusic) {
 	script->call("pause", nothing, true);
 	script->call("set_muted", nothing, true);
 	script->call("set_pitch", nothing, 2.0);
-	for (const char *question : {"is_playing", "is_paused", "is_muted"}) {
+	for (const char *question : {"is_playing", "is_paused", "is_muted_by_player"}) {
 		EXPECT_EQ(script->call(question, nothing), Variant(false)) << question;
 	}
 	EXPECT_TRUE(music()->is_playing());

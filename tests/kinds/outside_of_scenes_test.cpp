@@ -25,7 +25,7 @@ protected:
 		songs.clear();
 	}
 
-	Ref<Resource> plays(const char *p_song, double p_fade_seconds = 0) {
+	Ref<Resource> plays(const char *p_song, double p_fade_seconds = 0, double p_volume_db = 0) {
 		const String path = vformat("res://%s.wav", p_song);
 		Ref<AudioStreamWAV> song;
 		for (const Ref<Resource> &each : songs) {
@@ -38,7 +38,8 @@ protected:
 			song->take_over_path(path);
 			songs.push_back(song);
 		}
-		return make("SCPlayMusicAction", {{"music", song}, {"fade_seconds", p_fade_seconds}});
+		return make(
+				"SCPlayMusicAction", {{"music", song}, {"fade_seconds", p_fade_seconds}, {"volume_db", p_volume_db}});
 	}
 	AudioStreamPlayer *music() const {
 		return Object::cast_to<AudioStreamPlayer>(root->get_node_or_null(NodePath("TallowMereMusic")));
@@ -65,6 +66,8 @@ protected:
 		file(LEVEL, p_level);
 		change(LEVEL);
 	}
+	static Ref<Resource> mutes_music(int p_mode) { return make("SCMuteAction", {{"what", 2}, {"mode", p_mode}}); }
+	bool is_silent() const { return music() && music()->get_stream_paused(); }
 	void keep(int p_what) {
 		const Variant helper = act(SAVING, doing(p_what));
 		if (Node *still_there = Object::cast_to<Node>(helper.get_validated_object())) {
@@ -92,6 +95,50 @@ TEST_F(OutsideOfScenesTest, ALoadEndsTheDarknessAndTheSlowMotionOfAFilm) {
 	EXPECT_FALSE(is_covered());
 	change(TITLE);
 	EXPECT_EQ(speed(), 1) << "the state's part went with it";
+}
+
+// A slow one would leave the player in the dark.
+TEST_F(OutsideOfScenesTest, ALoadUncoversTheScreenSoonerThanAFadeThatDoesSo) {
+	Node *level = put("Level");
+	put("Hero", level, Vector2(), hero_design);
+	put("Light", level, Vector2(),
+			design(Array::make(
+					state("Begins", Array::make(make("SCFadeScreenAction", {{"fade", 1}, {"fade_seconds", 1}})),
+							Array::make(transition("FINISHED", "Over"))),
+					state("Over", Array(), Array::make(transition("go", "Begins"))))));
+	enter(level);
+	run(1);
+	ASSERT_FALSE(is_covered());
+	keep(SAVE_THE_SCENE);
+	send("Light", "go");
+	run(0.1);
+	ASSERT_TRUE(is_covered());
+	keep(LOAD_THE_SCENE);
+	run(0.5);
+	EXPECT_FALSE(is_covered());
+	change(CAVE);
+	change(LEVEL);
+	run(0.5);
+	EXPECT_TRUE(is_covered()) << "The scene begins slowly, also for who comes back.";
+}
+
+// He presses quick load as the game over fades in.
+TEST_F(OutsideOfScenesTest, ALoadCallsOffAChangeThatIsUnderWay) {
+	Node *level = put("Level");
+	put("Death", level, Vector2(), does(Array::make(make(CHANGE, {{"scene_path", CAVE}, {"fade_seconds", 0.5}}))));
+	enter(level);
+	keep(SAVE_THE_SCENE);
+	for (const double seconds : {0.0, 0.3}) {
+		send("Death", "go");
+		run(seconds);
+		keep(LOAD_THE_SCENE);
+		run(1);
+		EXPECT_EQ(running(), "Level") << seconds;
+		EXPECT_FALSE(root->has_node(NodePath("TallowMereSceneChanger")));
+	}
+	send("Death", "go");
+	run(1.2);
+	EXPECT_EQ(running(), "Cave") << "The next one goes through.";
 }
 
 // A fade that has come to its end covers the screen as well, and a frozen game would stay so for ever.
@@ -182,6 +229,37 @@ TEST_F(OutsideOfScenesTest, WhatThePlayerHasMutedStaysMuted) {
 	}
 }
 
+TEST_F(OutsideOfScenesTest, AMuteIsOfThePlayerOrOfTheScene) {
+	enum { ON, OFF };
+	const auto player_mutes = [&](int p_mode) { play(Array::make(mutes_music(p_mode)), {}, in_scene("Options")); };
+	Node *level = put("Level");
+	put("Hero", level, Vector2(), hero_design);
+	put("Band", level, Vector2(), design(Array::make(state("Playing", Array::make(plays("march"))))));
+	Button *options = memnew(Button);
+	options->set_name("Options");
+	level->add_child(options);
+	put("Film", level, Vector2(),
+			design(Array::make(state("Before", Array(), Array::make(transition("hush", "Hushed"))),
+					state("Hushed", Array::make(mutes_music(ON)), Array::make(transition("sing", "Sings"))),
+					state("Sings", Array::make(mutes_music(OFF))))));
+	enter(level);
+	keep(SAVE_THE_SCENE);
+	change(CAVE);
+	play(Array::make(mutes_music(ON)), {}, in_scene("Hero"));
+	ASSERT_TRUE(is_silent());
+	change(LEVEL);
+	EXPECT_FALSE(is_silent()) << "Only the cave is silent.";
+
+	player_mutes(ON);
+	send("Film", "hush");
+	send("Film", "sing");
+	EXPECT_TRUE(is_silent()) << "The film ends, and the player's choice stays.";
+	keep(LOAD_THE_SCENE);
+	EXPECT_TRUE(is_silent());
+	player_mutes(OFF);
+	EXPECT_FALSE(is_silent());
+}
+
 // Who has led out of the scene and is gone has still changed the music on the way.
 TEST_F(OutsideOfScenesTest, WhatADoorHasSilencedIsHeardAgain) {
 	for (const bool is_gone : {false, true}) {
@@ -214,7 +292,7 @@ TEST_F(OutsideOfScenesTest, WhatAnOpenMenuQuietensIsntSaved) {
 	};
 	Node *level = put("Level");
 	put("Band", level, Vector2(),
-			does(Array::make(plays("march"), make("SCSetPitchAction", {{"what", 1}, {"pitch", 0.5}}))));
+			does(Array::make(plays("march", 0, -15), make("SCSetPitchAction", {{"what", 1}, {"pitch", 0.5}}))));
 	put("Menu", level, Vector2(),
 			design(Array::make(state("Shut", Array(), Array::make(transition("go", "Open"))),
 					state("Open",
@@ -233,7 +311,7 @@ TEST_F(OutsideOfScenesTest, WhatAnOpenMenuQuietensIsntSaved) {
 	keep(LOAD_THE_SCENE);
 	run(0.05);
 	ASSERT_EQ(song(), "march");
-	EXPECT_EQ(music()->get_volume_db(), 0);
+	EXPECT_EQ(music()->get_volume_db(), -15);
 	EXPECT_EQ(music()->get_pitch_scale(), 0.5);
 	EXPECT_FALSE(music()->get_stream_paused());
 }

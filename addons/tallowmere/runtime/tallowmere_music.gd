@@ -10,14 +10,17 @@ const SceneMenus := preload("tallowmere_scene_menus.gd")
 const SILENCE := -60.0
 # How long the music takes to end for a scene that had none.
 const END_SECONDS := 0.3
-# On the root window while the music is muted: the file of the scene that does it, empty when the player does.
+# On the root window while the music is muted: who does it, one or both.
 const MUTED := &"tallowmere_music_muted"
+enum By { PLAYER = 1, SCENE = 2 }
 
 
 class Track extends AudioStreamPlayer:
 	# What was asked for. The player may have a copy of it.
 	var music: AudioStream
 	var loudness: float
+	# By Play Music. What has come back with a scene may be louder or quieter.
+	var first_loudness: float
 	var fade_seconds: float
 	var is_paused := false
 	var is_leaving := false
@@ -119,6 +122,7 @@ static func play(tree: SceneTree, music: AudioStream, volume_db: float, fade_sec
 	track.set_loop(loop)
 	if is_new or track.is_leaving:
 		track.loudness = volume_db
+		track.first_loudness = volume_db
 		track.fade_seconds = fade_seconds
 		track.come()
 	if is_new:
@@ -150,27 +154,33 @@ static func is_paused(tree: SceneTree) -> bool:
 	return track != null and track.is_paused
 
 
-# Holds for the music that comes later, too. Without `by`, it is the player's choice.
+# Holds for the music that comes later, too. The player and the scene each let it be heard again for themselves: a film that ends
+# doesn't undo what is chosen in the options. Without `by`, it is the player's choice.
 static func set_muted(tree: SceneTree, muted: bool, by: Node = null) -> void:
 	if tree:
-		_mute(tree, muted, _scene_that_mutes(tree, by))
+		_mute(tree, muted, By.SCENE if _is_of_scene(tree, by) else By.PLAYER)
 
 
-static func _mute(tree: SceneTree, muted: bool, scene_file: String) -> void:
-	tree.root.set_meta(MUTED, scene_file if muted else null)
+static func _mute(tree: SceneTree, muted: bool, by: By) -> void:
+	var others := _muted_by(tree) & ~by
+	var all := others | by if muted else others
+	tree.root.set_meta(MUTED, all if all else null)
 	for track in _tracks_in(tree):
 		track.hold()
 
 
+static func _muted_by(tree: SceneTree) -> int:
+	return tree.root.get_meta(MUTED, 0)
+
+
 # What lies on the screen or works in a pause are options, which players set.
-static func _scene_that_mutes(tree: SceneTree, by: Node) -> String:
+static func _is_of_scene(tree: SceneTree, by: Node) -> bool:
 	var scene := tree.current_scene
-	var is_of_scene := by and scene and not tree.paused and scene.is_ancestor_of(by)
-	return scene.scene_file_path if is_of_scene and not SceneMenus.is_on_screen(by.get_parent()) else ""
+	return by and scene and not tree.paused and scene.is_ancestor_of(by) and not SceneMenus.is_on_screen(by.get_parent())
 
 
-static func is_muted(tree: SceneTree) -> bool:
-	return tree != null and tree.root.has_meta(MUTED)
+static func is_muted_by_player(tree: SceneTree) -> bool:
+	return tree != null and _muted_by(tree) & By.PLAYER != 0
 
 
 static func set_pitch(tree: SceneTree, pitch: float) -> void:
@@ -182,36 +192,33 @@ static func set_pitch(tree: SceneTree, pitch: float) -> void:
 
 # Music that the game has made up can't be found again, and isn't noted.
 static func noted(scene: Node) -> Dictionary:
-	var note := {"muted": _is_muted_by(scene)}
+	var note := {"muted": _muted_by(scene.get_tree()) & By.SCENE != 0}
 	var track := _current(scene.get_tree())
 	if not track:
 		return note.merged({"music": []})
 	var file = ProjectFiles.noted(track.music)
 	return note if not file else note.merged({"music": file, "bus": track.bus, "fade_seconds": track.fade_seconds,
-			"loop": track.loops(), "loudness": track.lasting_loudness(), "pitch": track.pitch_scale, "held": track.is_paused})
+			"loop": track.loops(), "first_loudness": track.first_loudness, "loudness": track.lasting_loudness(),
+			"pitch": track.pitch_scale, "held": track.is_paused})
 
 
 # What isn't noted is as if the music had just begun. What the player has muted stays so.
 static func put_back(scene: Node, note: Dictionary) -> void:
 	var tree := scene.get_tree()
-	if note.has("muted") and note.muted != _is_muted_by(scene):
-		_mute(tree, note.muted, scene.scene_file_path)
+	if note.has("muted"):
+		_mute(tree, note.muted, By.SCENE)
 	var music := ProjectFiles.find(note.get("music")) as AudioStream
 	if music:
 		play(tree, music, 0.0, note.get("fade_seconds", 0.0), note.get("bus", &"Music"), note.get("loop", true), false)
 		var track := _current(tree)
-		track.loudness = note.get("loudness", 0.0)
+		track.first_loudness = note.get("first_loudness", 0.0)
+		track.loudness = note.get("loudness", track.first_loudness)
 		track.pitch_scale = note.get("pitch", 1.0)
 		track.is_paused = note.get("held", false)
 		track.hold()
 		track.come()
 	elif note.get("music") == []:
 		stop(tree, END_SECONDS)
-
-
-static func _is_muted_by(scene: Node) -> bool:
-	var file: String = scene.get_tree().root.get_meta(MUTED, "")
-	return file != "" and file == scene.scene_file_path
 
 
 static func _tracks_in(tree: SceneTree) -> Array:

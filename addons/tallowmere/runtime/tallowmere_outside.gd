@@ -14,7 +14,7 @@ const Music := preload("tallowmere_music.gd")
 const SceneMenus := preload("tallowmere_scene_menus.gd")
 
 # They go with the track that they are about.
-const OF_THE_TRACK := ["bus", "fade_seconds", "loop", "loudness", "pitch", "held"]
+const OF_THE_TRACK := ["bus", "fade_seconds", "loop", "first_loudness", "loudness", "pitch", "held"]
 
 # Machine -> what it had changed as it asked for another scene. It may have gone on since.
 static var _changed_on_way_out := {}
@@ -73,9 +73,9 @@ static func expect(note: Dictionary, begins: bool) -> void:
 	SCMachineBase.native_helper(&"set_known_outside", [note.keys() + ([] if begins else ["screen", "options"])])
 
 
-# Called while the machines are out of their states.
-static func put_back(scene: Node, note: Dictionary) -> void:
-	SCMachineBase.native_helper(&"uncover_screen", [scene.get_tree()])
+# Called while the machines are out of their states. `is_loaded`: from a saved game, not by coming back to the scene.
+static func put_back(scene: Node, note: Dictionary, is_loaded: bool) -> void:
+	SCMachineBase.native_helper(&"uncover_screen", [scene.get_tree(), is_loaded])
 	Music.put_back(scene, note)
 	if note.has("speed"):
 		SCMachineBase.native_helper(&"set_lasting_time_scale", [note.speed])

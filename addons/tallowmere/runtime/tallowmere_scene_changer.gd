@@ -16,6 +16,8 @@ const Warnings := preload("tallowmere_warnings.gd")
 const BELONGS_TO_IT := 0.1
 # Above all that a game draws.
 const TOPMOST := 128
+# How long the cover of a change that was called off may take to go.
+const BACK_SECONDS := 0.3
 
 signal _frame_ended
 
@@ -45,6 +47,7 @@ var _is_on_its_way := false
 var _next: Node
 var _afterwards := Callable()
 var _cover := ColorRect.new()
+var _fade_under_way: Tween
 
 
 # Called by Change Scene. `path` is a scene's file; without one, `scene` is the scene itself. `then` is called between the
@@ -80,6 +83,20 @@ static func begins_anew(machine: Node) -> void:
 	SceneSave.leaving.append(machine)
 
 
+# Called when a saved game is loaded into the running scene, which goes on with it. Behind the swap, that is the next scene
+# already, and the change comes to its end.
+static func call_off() -> void:
+	if not is_instance_valid(_changing) or is_instance_valid(_changing._next):
+		return
+	var changer := _changing
+	_changing = null
+	SceneSave.leaving = []
+	changer._fade_seconds = minf(changer._fade_seconds, BACK_SECONDS * changer._cover.modulate.a)
+	if changer._fade_under_way:
+		changer._fade_under_way.kill()
+		changer._fade_under_way.finished.emit()
+
+
 func _lead_to(path: String, scene: PackedScene, fade_seconds: float, fade_colour: Color, loading_screen: PackedScene,
 		progress_variable: StringName, spot: StringName, is_restart: bool, machine: Variant, then: Callable,
 		answer: Answer) -> void:
@@ -110,6 +127,9 @@ func _ready() -> void:
 	var loaded: PackedScene = await _load()
 	# So far it has kept a second click from pressing another button of the menu that goes.
 	_cover.mouse_filter = Control.MOUSE_FILTER_IGNORE
+	if _is_called_off():
+		_uncover()
+		return
 	var next: Node = loaded.instantiate() if loaded else null
 	var is_there := next != null
 	if is_there:
@@ -124,11 +144,19 @@ func _ready() -> void:
 	if _afterwards.is_valid():
 		_afterwards.call()
 	SCMachineBase.native_helper(&"note_scene_begins", [])
+	_uncover()
+
+
+func _uncover() -> void:
 	for child in get_children():
 		if child != _cover:
 			child.queue_free()
 	await _fade(0.0)
 	queue_free()
+
+
+func _is_called_off() -> bool:
+	return _changing != self
 
 
 # The cover doesn't stop keys and gamepads, which would press another button of the menu that goes. The focus stays where it
@@ -140,13 +168,15 @@ func _keep_from_menu(event: InputEvent) -> void:
 
 func _fade(opacity: float) -> void:
 	if _fade_seconds > 0.0:
-		var fade := create_tween().set_ignore_time_scale()
-		fade.tween_property(_cover, "modulate:a", opacity, _fade_seconds)
-		SCMachineBase.native_helper(&"play_once_seen", [_tree, fade])
-		await fade.finished
+		_fade_under_way = create_tween().set_ignore_time_scale()
+		_fade_under_way.tween_property(_cover, "modulate:a", opacity, _fade_seconds)
+		SCMachineBase.native_helper(&"play_once_seen", [_tree, _fade_under_way])
+		await _fade_under_way.finished
 
 
 func _load() -> PackedScene:
+	if _is_called_off():
+		return null
 	if _scene:
 		return _scene
 	if not _loading_screen:
@@ -159,6 +189,8 @@ func _load() -> PackedScene:
 	while ResourceLoader.load_threaded_get_status(_path, progress) == ResourceLoader.THREAD_LOAD_IN_PROGRESS:
 		_tell_progress(progress[0])
 		await _tree.process_frame
+		if _is_called_off():
+			return null
 	_tell_progress(1.0)
 	return ResourceLoader.load_threaded_get(_path) as PackedScene
 

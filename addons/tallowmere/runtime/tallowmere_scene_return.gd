@@ -69,7 +69,7 @@ func _go() -> void:
 		SceneMenus.show_as_then(_about(path), _nodes)
 	_nodes.keys().map(_put_into_hand)
 	SceneLoot.put_back(_scene, _record.loot)
-	Outside.put_back(_scene, _record.outside)
+	Outside.put_back(_scene, _record.outside, _asking != null)
 	var all := _let_go_on()
 	Outside.put_pointer_back(_record.outside)
 	# It got its values before all were there.

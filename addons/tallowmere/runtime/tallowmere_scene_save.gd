@@ -26,6 +26,8 @@ const SceneRecord := preload("tallowmere_scene_record.gd")
 const SceneReturn := preload("tallowmere_scene_return.gd")
 const ScenesByScript := preload("tallowmere_scenes_by_script.gd")
 const Story := preload("tallowmere_story.gd")
+# It preloads this script, so it is loaded when it is needed.
+const SCENE_CHANGER := "res://addons/tallowmere/runtime/tallowmere_scene_changer.gd"
 
 # The machines that ask to leave the running scene, until it has gone. Some may have gone before.
 static var leaving := []
@@ -74,6 +76,7 @@ static func load_into(machine: Node, path: String) -> bool:
 	var record := SceneFile.read(path)
 	if not scene or record.get("scene") != scene.scene_file_path:
 		return false
+	load(SCENE_CHANGER).call_off()
 	Story.put_back(record, scene)
 	if is_same(scene, _coming):
 		_coming = null

@@ -114,7 +114,7 @@ struct Mute final : SCNativeAction {
 			case K::THE_MUSIC:
 				// Only players switch it over.
 				ask_music(machine, SC_NAME("set_muted"),
-						is_to_hold(action, ask_music(machine, SC_NAME("is_muted")).booleanize()),
+						is_to_hold(action, ask_music(machine, SC_NAME("is_muted_by_player")).booleanize()),
 						(int)SC_SETTING(action, mode) == TOGGLE ? nullptr : machine);
 				break;
 		}

@@ -97,12 +97,13 @@ void finish_older(SceneTree *tree, const Callable &when_done) {
 }
 
 /// For a scene that comes back: whoever has covered the screen may be gone, or in another state. The machine whose fade that was
-/// goes on with the next frame, when all is in its place.
-void uncover_screen(SceneTree *tree) {
+/// goes on with the next frame, when all is in its place. Unless `at_once`, a fade that uncovers the screen takes its time: the
+/// scene begins with it.
+void uncover_screen(SceneTree *tree, bool at_once) {
 	constexpr double SECONDS = 0.3;
 	auto *layer = Object::cast_to<CanvasLayer>(tree->get_root()->get_node_or_null(NodePath(COVER)));
 	ColorRect *cover = layer && layer->is_visible() ? cover_of(layer) : nullptr;
-	if (!cover || layer->get_meta(SC_NAME("uncovers"), false).booleanize()) {
+	if (!cover || (!at_once && layer->get_meta(SC_NAME("uncovers"), false).booleanize())) {
 		return;
 	}
 	if (const Callable older = stop_fade(layer); older.is_valid()) {
