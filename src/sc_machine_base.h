@@ -44,14 +44,23 @@ struct SCStateKnowledge;
 
 /// What leads from one state to the next; see machine/way_back.cpp.
 enum class SCLedBy : uint8_t {
-	/// Whoever sends the event tells: an action by what it finds, anybody else from outside.
+	/// Whoever sends the event tells: the machine's own actions as they come to their end, anybody else from outside.
 	SENDER,
-	/// The player, a touch, another machine.
+	/// The player, a touch, another machine, or what a Check found.
 	OUTSIDE,
 	/// The state was over: a wait, an animation.
 	ITS_END,
-	/// What the machine itself has found.
-	OWN_CHOICE,
+	/// So was what it counts down, which nobody sets anew.
+	USED_UP,
+	DEATH,
+};
+/// The same, and what lies behind it since something outside led the machine on.
+struct SCLead {
+	SCLedBy by = SCLedBy::OUTSIDE;
+	/// The game that was saved on the way; 0 for none.
+	uint32_t saved_game = 0;
+	/// The machine that has sent the event which began it; 0 for none.
+	uint64_t asked_by = 0;
 };
 
 class SCMachineBase : public Node {
@@ -112,6 +121,13 @@ public:
 	/// anew. p_menus: the states that have opened what is shut then. "led_there" has the names of those that it was in on the way
 	/// there, and of those that it comes back to.
 	Dictionary _core_doing_on_return(const Array &p_menus);
+	/// Asked by whoever saves the scene: the number of the game that is saved on this way. It stays the same until something
+	/// outside leads the machine on.
+	int64_t _core_note_saved_game();
+	/// Asked by whoever ends the game: the one that was saved on the way there; 0 for none.
+	int64_t _core_saved_game() const;
+	/// Has it come back from the way on which that game was saved; false when it isn't on that.
+	bool _core_turn_back_from(int64_t p_saved_game);
 	/// Goes on with that in these states.
 	void _core_go_on(const Array &p_leaves, const Dictionary &p_doing);
 	/// For the machine that loads the scene, and stays in the state that does it: leaves the regions beside that, as far as the
@@ -221,9 +237,33 @@ public:
 
 	// ---- Events ----
 
+	/// Held by an action while it tells other machines something.
+	class Telling {
+		const Telling *const before;
+
+	public:
+		static inline const Telling *now = nullptr;
+		SCMachineBase &machine;
+		/// Whoever comes back into a state may tell again what others have heard already.
+		const bool is_news;
+
+		Telling(SCMachineBase *p_machine, int p_index) :
+				before(now), machine(*p_machine), is_news(!p_machine->begins_again(p_index)) {
+			now = this;
+		}
+		Telling(const Telling &) = delete;
+		void operator=(const Telling &) = delete;
+		~Telling() { now = before; }
+	};
+
 	void send_event(const StringName &p_event_name, const Variant &p_data = Variant());
-	/// For an action that tells of something else than what it has found.
+	/// For an action that knows who leads the machine on with that.
 	void send_event_led_by(SCLedBy p_by, const StringName &p_event_name, const Variant &p_data = Variant());
+	void _core_send_at_its_end(const StringName &p_event_name, const Variant &p_data) {
+		send_event_led_by(SCLedBy::ITS_END, p_event_name, p_data);
+	}
+	/// Whether that matters to the machine; see machine/way_back.cpp.
+	bool needs_way_back();
 	/// As from outside of any run; in a physics frame, when it ends.
 	void send_event_from_signal(const StringName &p_event_name, const Variant &p_data = Variant());
 	void broadcast_everywhere(const StringName &p_event_name, const Variant &p_data = Variant());
@@ -404,8 +444,9 @@ private:
 	struct HeldEvent {
 		StringName name;
 		Variant data;
-		/// The run that sent it, 0 for one from outside.
+		/// The run that sent it, 0 for one from outside. What another machine tells for the first time is NEWS.
 		uint64_t serial;
+		static constexpr uint64_t NEWS = UINT64_MAX;
 	};
 	/// What would have gone too deep when it came.
 	struct Waiting {
@@ -597,11 +638,11 @@ private:
 	SCMachineState *named_state(const StringName &p_state_name) const;
 	void forget_last_event();
 	void go(const Ref<Resource> &p_state, bool p_back);
-	void switch_to_state(SCMachineState *p_target, SCLedBy p_by, bool p_back = false);
+	void switch_to_state(SCMachineState *p_target, const SCLead &p_lead, bool p_back = false);
 	void extend_way(SCMachineState *p_by);
 	void take_way_back_to(const SCMachineState *p_state);
 	Ref<SCMachineState> end_of_way() const;
-	void restart_run(SCRun *p_run, SCLedBy p_by);
+	void restart_run(SCRun *p_run, const SCLead &p_lead);
 	bool find_spot(SCMachineState *&r_entered, Spot &r_spot);
 	bool leave_spot(const Spot &p_spot, SCMachineState *&r_previous);
 	void begin_runs(
@@ -609,19 +650,17 @@ private:
 	void follow_kept_event(SCRun *p_run);
 	void announce_state_change(const Ref<SCMachineState> &p_before, const SCRun *p_first);
 	bool take_transition(SCRun *p_run, const StringName &p_event, const Variant &p_data);
-	void follow_transition(SCRun *p_run, SCMachineState *p_target, SCLedBy p_by);
+	void follow_transition(SCRun *p_run, SCMachineState *p_target, const SCLead &p_lead);
 	void check_run_finished(SCRun *p_run);
 	void tell_finished(SCRun *p_run);
 	void check_waiting_runs();
 	String owner_name() const;
 
 	// machine/way_back
-	enum class Found { HERE, FURTHER_BACK, NOWHERE };
-	SCLedBy led_by(const StringName &p_event);
-	bool needs_way_back();
+	SCLead led_by(const StringName &p_event, const SCRun *p_run = nullptr);
 	void note_way_back(const Spot &p_spot, const SCMachineState *p_to, SCLedBy p_by);
-	Found keep_if_fit(SCRun *p_run, const Array &p_menus, SCWayBack &r_back);
-	Found find_way_back(
+	bool keep_if_fit(SCRun *p_run, const Array &p_menus, SCWayBack &r_back);
+	bool find_way_back(
 			SCRun *p_run, const std::vector<SCFormerState> &p_former, const Array &p_menus, SCWayBack &r_back);
 	Dictionary doing_in(const SCWayBack &p_back);
 	Dictionary noted_ways();

@@ -56,10 +56,10 @@
 // blow; .outside_part for music or the pointer, or _outside_part when the settings decide; and, as the action is
 // entered, machine->goes_on_with_state(index) when something of it outlasts its finish and ends with the state.
 //
-// A machine that has led out of the scene itself comes back to where it last waited for the player; see machine/way_back.cpp. Two
-// things can't be seen from outside: that an action asks the player something or leads away, which is .passed_over, or
-// _is_passed_over when the settings decide; and who is behind an event that an action sends, when that isn't its own finding.
-// That is told with send_event_led_by.
+// A machine that leads out of the scene itself comes back to the state from which something outside last led it on; see
+// machine/way_back.cpp. What an action sends while it is called is its end. One that finds what the machine waits for says so
+// with send_event_led_by. And one that asks the player something, pauses the game or leads away is .passed_over, or answers
+// _is_passed_over when the settings decide.
 #pragma once
 
 #include "common/nodes.h"

@@ -49,18 +49,6 @@ void SCMachineBase::goes_on_with_state(int p_index, bool p_on) {
 // What has become of each action of a state, a letter for each.
 static constexpr char NOT_BEGUN = '-', BEGUN = 'b', FINISHED = 'f', OVER = 'o';
 
-SCKeptState SCRun::kept() {
-	SCKeptState now{state, std::string(), 0, !has_live_child(), this};
-	for (uint32_t i = 0; i < actions.size(); i++) {
-		const SCRun::Action &action = actions[i];
-		now.actions += is_over(i) ? OVER : !action.entered ? NOT_BEGUN : action.finished ? FINISHED : BEGUN;
-		if (list->actions[i].is_outside_of_scene) {
-			now.outside_since = place_in_time;
-		}
-	}
-	return now;
-}
-
 /// Games saved by earlier versions don't say it. What finishes as it starts and has nothing to end is over.
 static char likely_letter(const SCRun *p_run, uint32_t p_index) {
 	const SCActionFacts &facts = p_run->list->actions[p_index];
@@ -91,8 +79,8 @@ static Dictionary waits_of(const SCRun *p_run) {
 	return left;
 }
 
-/// Whoever was told that the hero is rich isn't to hear it once more.
-static Dictionary answers_of(SCRun *p_run) {
+/// Whoever was told that the hero is rich isn't to hear it once more. Nothing at all when nobody was told anything.
+static Variant answers_of(SCRun *p_run) {
 	Dictionary answers;
 	for (size_t i = 0; i < p_run->actions.size(); i++) {
 		SCRun::Action &action = p_run->actions[i];
@@ -104,7 +92,19 @@ static Dictionary answers_of(SCRun *p_run) {
 			answers[(int64_t)i] = memory_to_save(action.memory);
 		}
 	}
-	return answers;
+	return answers.is_empty() ? Variant() : Variant(answers);
+}
+
+SCKeptState SCRun::kept() {
+	SCKeptState now{state, std::string(), 0, !has_live_child(), this, answers_of(this)};
+	for (uint32_t i = 0; i < actions.size(); i++) {
+		const SCRun::Action &action = actions[i];
+		now.actions += is_over(i) ? OVER : !action.entered ? NOT_BEGUN : action.finished ? FINISHED : BEGUN;
+		if (list->actions[i].is_outside_of_scene) {
+			now.outside_since = place_in_time;
+		}
+	}
+	return now;
 }
 
 static void go_on_answering(SCRun *p_run, const Dictionary &p_answers) {
@@ -154,7 +154,11 @@ static void take_up_actions(SCRun *p_run, const Dictionary &p_actions, const Arr
 static void take_up(SCRun *p_run, const Dictionary &p_doing, const Array &p_done_outside) {
 	const StringName &name = p_run->state->state_name;
 	const auto part = [&](const char *p_name) -> Dictionary { return p_doing.get(p_name, Dictionary()); };
-	take_up_actions(p_run, part("actions"), p_done_outside);
+	const Dictionary actions = part("actions");
+	// Of whom nothing is said there, that begins anew. Games saved by earlier versions may say nothing of anybody.
+	if (actions.has(name) || !p_doing.has("actions")) {
+		take_up_actions(p_run, actions, p_done_outside);
+	}
 	go_on_answering(p_run, part("answers").get(name, Dictionary()));
 	go_on_waiting(p_run, part("waits").get(name, Dictionary()), finite_or_zero(part("times").get(name, 0.0)));
 }
@@ -187,6 +191,9 @@ Dictionary SCMachineBase::doing_in(const SCWayBack &p_back) {
 			actions[name] = String(each.actions.c_str());
 		}
 		last_outside = each.outside_since ? each.outside_since : last_outside;
+		if (each.answers.get_type() == Variant::DICTIONARY) {
+			answers[name] = each.answers;
+		}
 		SCRun *run = each.run;
 		if (!run) {
 			continue;
@@ -194,9 +201,6 @@ Dictionary SCMachineBase::doing_in(const SCWayBack &p_back) {
 		run->settle_memories();
 		if (run->came_from.is_valid()) {
 			came_from[name] = run->came_from->state_name;
-		}
-		if (const Dictionary given = answers_of(run); !given.is_empty()) {
-			answers[name] = given;
 		}
 		if (const Dictionary left = waits_of(run); !left.is_empty()) {
 			waits[name] = left;
@@ -223,9 +227,7 @@ Dictionary SCMachineBase::doing_in(const SCWayBack &p_back) {
 	if (last_outside) {
 		doing["outside_since"] = last_outside;
 	}
-	if (!actions.is_empty()) {
-		doing["actions"] = actions;
-	}
+	doing["actions"] = actions;
 	if (!answers.is_empty()) {
 		doing["answers"] = answers;
 	}

@@ -148,7 +148,8 @@ void SCMachineBase::dispatch_event(const StringName &p_event_name, const Variant
 		return;
 	}
 	if (is_arriving || _core_holding_writes()) {
-		held_events.push_back({p_event_name, p_data, calling ? calling->serial : 0});
+		const uint64_t from_others = Telling::now && Telling::now->is_news ? HeldEvent::NEWS : 0;
+		held_events.push_back({p_event_name, p_data, calling ? calling->serial : from_others});
 		return;
 	}
 	if (must_wait()) {

@@ -161,6 +161,8 @@ struct SCKeptState {
 	bool is_innermost = true;
 	/// Null when the machine has left it.
 	SCRun *run = nullptr;
+	/// What its actions have told already, by their places.
+	Variant answers;
 };
 
 struct SCWayBack {
@@ -172,10 +174,11 @@ struct SCWayBack {
 
 /// What stood in the place of a run before, with all that went on inside; see machine/way_back.cpp.
 struct SCFormerState {
-	enum Worth { REST, PASSED_OVER, LEFT_IN_PAUSE, NO_WAY_BACK };
+	/// What led on from there. Saved games hold the numbers.
+	enum Left { FROM_OUTSIDE, BY_ITSELF, IN_PAUSE, USED_UP, BY_DEATH };
 
 	uint32_t slot;
-	Worth worth;
+	Left left;
 	/// The state itself first.
 	std::vector<SCKeptState> states;
 };
@@ -305,6 +308,10 @@ struct SCRun {
 	std::vector<Passing> passing;
 	/// What stood in the places of the children.
 	std::vector<SCFormerState> former;
+	/// What led here.
+	SCLead lead;
+	/// It ends the game that it has saved.
+	bool turns_back = false;
 
 	bool has_action(int p_index) const { return p_index >= 0 && (size_t)p_index < actions.size(); }
 	bool all_finished() const {

@@ -99,6 +99,8 @@ void SCRun::reset() {
 	resting.clear();
 	passing.clear();
 	former.clear();
+	lead = SCLead();
+	turns_back = false;
 }
 
 // ---- Knowledge about states ----

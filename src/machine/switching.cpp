@@ -174,7 +174,7 @@ void SCMachineBase::forget_last_event() {
 
 // ---- The switch ----
 
-void SCMachineBase::switch_to_state(SCMachineState *p_target, SCLedBy p_by, bool p_back) {
+void SCMachineBase::switch_to_state(SCMachineState *p_target, const SCLead &p_lead, bool p_back) {
 	SCMachineState *entered = p_target;
 	Spot spot{nullptr, 0, root};
 	if (!owners.empty() && !find_spot(entered, spot)) {
@@ -183,7 +183,7 @@ void SCMachineBase::switch_to_state(SCMachineState *p_target, SCLedBy p_by, bool
 	Hold hold(this);
 	ScratchLists &lists = hold.scratch();
 	SCMachineState *previous = nullptr;
-	note_way_back(spot, entered, p_by);
+	note_way_back(spot, entered, p_lead.by);
 	if (!leave_spot(spot, previous)) {
 		return;
 	}
@@ -196,6 +196,9 @@ void SCMachineBase::switch_to_state(SCMachineState *p_target, SCLedBy p_by, bool
 			extend_way(current_state);
 		}
 		came_from = end_of_way();
+	}
+	for (SCRun *run : lists.runs) {
+		run->lead = p_lead;
 	}
 	begin_runs(previous, lists.runs, came_from);
 }
@@ -268,12 +271,12 @@ static void keep_last_checks(SCRun *p_from, SCRun *p_to) {
 	}
 }
 
-void SCMachineBase::restart_run(SCRun *p_run, SCLedBy p_by) {
+void SCMachineBase::restart_run(SCRun *p_run, const SCLead &p_lead) {
 	Hold hold(this);
 	ScratchLists &lists = hold.scratch();
 	const Spot spot{p_run->parent, p_run->parent_slot, p_run};
 	SCMachineState *previous = nullptr;
-	note_way_back(spot, p_run->state.ptr(), p_by);
+	note_way_back(spot, p_run->state.ptr(), p_lead.by);
 	if (!leave_spot(spot, previous)) {
 		return;
 	}
@@ -283,6 +286,7 @@ void SCMachineBase::restart_run(SCRun *p_run, SCLedBy p_by) {
 		extend_way(p_run->came_from.ptr());
 	}
 	keep_last_checks(p_run, make_run(p_run->state.ptr(), spot.parent, spot.slot, lists.targets, lists.runs));
+	lists.runs.front()->lead = p_lead;
 	begin_runs(previous, lists.runs, p_run->came_from.is_valid() ? p_run->came_from : p_run->state);
 }
 
@@ -413,7 +417,7 @@ bool SCMachineBase::take_transition(SCRun *p_run, const StringName &p_event, con
 		return true;
 	}
 
-	const SCLedBy by = led_by(event);
+	const SCLead lead = led_by(event, p_run);
 	last_event_name = event;
 	last_data = p_data;
 	const auto &senders = SCMachineShared::get().senders;
@@ -421,7 +425,7 @@ bool SCMachineBase::take_transition(SCRun *p_run, const StringName &p_event, con
 	last_sender = sender == senders.end() ? 0 : sender->second;
 
 	if (taken->store_data_in.is_empty() || p_data.get_type() == Variant::NIL) {
-		follow_transition(p_run, target, by);
+		follow_transition(p_run, target, lead);
 		return true;
 	}
 	// Storing can lead anywhere, and away with the design.
@@ -429,14 +433,14 @@ bool SCMachineBase::take_transition(SCRun *p_run, const StringName &p_event, con
 	const Ref<SCMachineState> kept = target;
 	const bool stored_new = call(SC_NAME("_core_store_event_data"), store_in, p_data);
 	const uint64_t newest_before = last_serial;
-	follow_transition(p_run, target, by);
+	follow_transition(p_run, target, lead);
 	if (stored_new && _core_is_watching()) {
 		hear_of(store_in, (int64_t)newest_before);
 	}
 	return true;
 }
 
-void SCMachineBase::follow_transition(SCRun *p_run, SCMachineState *p_target, SCLedBy p_by) {
+void SCMachineBase::follow_transition(SCRun *p_run, SCMachineState *p_target, const SCLead &p_lead) {
 	if (!begun || leaving > 0) {
 		return;
 	}
@@ -447,9 +451,9 @@ void SCMachineBase::follow_transition(SCRun *p_run, SCMachineState *p_target, SC
 	// Storing the event's data can have led elsewhere already.
 	SCRun *own = p_run->alive ? p_run : run_of_state(p_run->state.ptr());
 	if (own && own->state.ptr() == p_target) {
-		restart_run(own, p_by);
+		restart_run(own, p_lead);
 	} else {
-		switch_to_state(p_target, p_by);
+		switch_to_state(p_target, p_lead);
 	}
 }
 

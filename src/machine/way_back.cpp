@@ -1,12 +1,15 @@
-// Where a machine comes back to that has led out of its scene itself.
+// Where a machine comes back to that leads out of its scene, or has paused the game.
 //
 // Its last state is the door that it went through. Coming back into that would lead out again, and beginning anew would lock
-// the door whose key is used up. So it comes back to where it last waited until something from outside led it on: the player,
-// a touch, another machine. On the way there it passes over states that ask the player something or lead away, those that it
-// went through in a pause, and those that were only on the way, such as a door that creaks before the screen fades.
+// the door whose key is used up. So it comes back to the state from which something outside last led it on: the player, a
+// touch, another machine, or what a Check found. Whatever followed by itself, such as a door that creaks before the screen
+// fades, is still to come then. If nothing outside ever led it on, it begins anew; so it does when its time was up, which would be
+// up again at once. And who has died stays as he is.
 //
-// But when it has left a state by a choice of its own, after waiting there, nothing further back is worth coming back to: the
-// time that is up would be up again at once. Then it begins anew.
+// Nobody comes back into a pause or an open menu, nor into a state that asks the player something.
+//
+// The machine that saves the game isn't among them: it goes on behind that. But when the way on from there ends the game, the
+// saved one is to do that no more than a scene that was left. So each run knows the game that was saved on the way to it.
 //
 // Each place in the tree of runs remembers what stood in it, as far as no state comes twice: whoever enters a state again is
 // back where he was.
@@ -21,9 +24,6 @@
 #include <algorithm>
 #include <utility>
 
-/// Whoever leaves a state sooner hasn't waited there.
-static constexpr double MOMENT = 0.1;
-
 // ---- The way here ----
 
 void SCMachineBase::send_event_led_by(SCLedBy p_by, const StringName &p_event_name, const Variant &p_data) {
@@ -33,13 +33,25 @@ void SCMachineBase::send_event_led_by(SCLedBy p_by, const StringName &p_event_na
 	sent_by = before;
 }
 
-/// p_event: empty when somebody has named the next state himself.
-SCLedBy SCMachineBase::led_by(const StringName &p_event) {
+/// p_event: empty when somebody has named the next state himself. p_run: where it is heard.
+SCLead SCMachineBase::led_by(const StringName &p_event, const SCRun *p_run) {
 	const SCLedBy said = std::exchange(sent_by, SCLedBy::SENDER);
-	if (p_event == SC_NAME("FINISHED")) {
-		return SCLedBy::ITS_END;
+	const SCRun *teller = Telling::now && &Telling::now->machine != this ? Telling::now->machine.calling : nullptr;
+	const bool is_answer = teller && teller->lead.asked_by == get_instance_id();
+	SCLead lead;
+	if (said == SCLedBy::ITS_END || said == SCLedBy::USED_UP || p_event == SC_NAME("FINISHED") || is_answer ||
+			(said == SCLedBy::SENDER && calling)) {
+		if (const SCRun *before = calling && calling->alive ? calling : p_run) {
+			lead = before->lead;
+		}
+		lead.by = said == SCLedBy::USED_UP ? said : SCLedBy::ITS_END;
+	} else if (teller) {
+		lead = {SCLedBy::OUTSIDE, teller->lead.saved_game, Telling::now->machine.get_instance_id()};
 	}
-	return said != SCLedBy::SENDER ? said : calling ? SCLedBy::OWN_CHOICE : SCLedBy::OUTSIDE;
+	if (p_event == SC_NAME("DIED")) {
+		lead.by = SCLedBy::DEATH;
+	}
+	return lead;
 }
 
 /// Most machines neither lead out of a scene nor save it or pause the game.
@@ -56,14 +68,16 @@ bool SCMachineBase::needs_way_back() {
 	return *knows_way_back;
 }
 
-/// Whoever enters a state again is back where he was.
-static void forget_since(std::vector<SCFormerState> &r_former, uint32_t p_slot, const SCMachineState *p_state) {
+/// Whoever enters a state again is back where he was. False when he hasn't been there.
+static bool forget_since(std::vector<SCFormerState> &r_former, uint32_t p_slot, const SCMachineState *p_state) {
 	const auto same = std::find_if(r_former.begin(), r_former.end(), [&](const SCFormerState &p_each) {
 		return p_each.slot == p_slot && p_each.states.front().state.ptr() == p_state;
 	});
+	const bool is_back = same != r_former.end();
 	r_former.erase(
 			std::remove_if(same, r_former.end(), [&](const SCFormerState &p_each) { return p_each.slot == p_slot; }),
 			r_former.end());
+	return is_back;
 }
 
 /// The run that stands there is about to be left.
@@ -73,66 +87,67 @@ void SCMachineBase::note_way_back(const Spot &p_spot, const SCMachineState *p_to
 		return;
 	}
 	std::vector<SCFormerState> &known = p_spot.parent ? p_spot.parent->former : former;
-	forget_since(known, p_spot.slot, p_to);
-	if (run->state.ptr() == p_to) {
+	if (forget_since(known, p_spot.slot, p_to) || run->state.ptr() == p_to) {
 		return;
 	}
-	SCFormerState left{p_spot.slot, SCFormerState::PASSED_OVER, {}};
 	SCWayBack kept;
-	const Found found = keep_if_fit(run, Array(), kept);
-	const bool has_waited = machine_time() - run->enter_time >= MOMENT;
+	SCFormerState::Left how = SCFormerState::BY_ITSELF;
 	if (is_inside_tree() && get_tree()->is_paused()) {
-		left.worth = SCFormerState::LEFT_IN_PAUSE;
-	} else if (found == Found::NOWHERE || (found == Found::HERE && p_by == SCLedBy::OWN_CHOICE && has_waited)) {
-		left.worth = SCFormerState::NO_WAY_BACK;
-	} else if (found == Found::HERE && p_by == SCLedBy::OUTSIDE) {
-		left.worth = SCFormerState::REST;
+		how = SCFormerState::IN_PAUSE;
+	} else if (p_by == SCLedBy::DEATH) {
+		how = SCFormerState::BY_DEATH;
+	} else if (p_by == SCLedBy::USED_UP) {
+		how = SCFormerState::USED_UP;
+	} else if (p_by == SCLedBy::OUTSIDE && keep_if_fit(run, Array(), kept)) {
+		how = SCFormerState::FROM_OUTSIDE;
 	}
-	left.states = std::move(kept.states);
-	if (left.states.empty()) {
-		left.states.emplace_back().state = run->state;
+	if (how != SCFormerState::FROM_OUTSIDE) {
+		kept.states.clear();
+		for (const SCRun *each : live_runs()) {
+			if (each->is_within(run)) {
+				kept.states.emplace_back().state = each->state;
+			}
+		}
 	}
-	for (SCKeptState &each : left.states) {
+	for (SCKeptState &each : kept.states) {
 		each.run = nullptr;
 	}
-	known.push_back(std::move(left));
+	known.push_back({p_spot.slot, how, std::move(kept.states)});
 }
 
 // ---- The way back ----
 
 static bool is_passed_over(const SCRun *p_run) {
 	const std::vector<SCActionFacts> &facts = p_run->list->actions;
-	return std::any_of(facts.begin(), facts.end(),
-			[](const SCActionFacts &p_each) { return p_each.is_passed_over && !p_each.is_off(); });
+	return p_run->turns_back || std::any_of(facts.begin(), facts.end(), [](const SCActionFacts &p_each) {
+		return p_each.is_passed_over && !p_each.is_off();
+	});
 }
 
 /// Adds the run with all inside, unless nobody is to come back to it.
-SCMachineBase::Found SCMachineBase::keep_if_fit(SCRun *p_run, const Array &p_menus, SCWayBack &r_back) {
+bool SCMachineBase::keep_if_fit(SCRun *p_run, const Array &p_menus, SCWayBack &r_back) {
 	if (is_passed_over(p_run) || p_menus.has(p_run->state)) {
-		return Found::FURTHER_BACK;
+		return false;
 	}
 	const size_t kept_before = r_back.states.size();
 	r_back.states.push_back(p_run->kept());
 	for (SCRun *child : p_run->children) {
-		if (!child || !child->alive) {
+		const size_t kept_beside = r_back.states.size();
+		if (!child || !child->alive || find_way_back(child, p_run->former, p_menus, r_back)) {
 			continue;
 		}
-		const size_t kept_beside = r_back.states.size();
-		if (const Found found = find_way_back(child, p_run->former, p_menus, r_back); found != Found::HERE) {
-			// A region that saves the game by itself, once a minute, begins anew, but what runs beside it doesn't.
-			if (p_run->children.size() > 1 && calling && calling->is_within(child) && p_menus.has(calling->state)) {
-				r_back.states.resize(kept_beside);
-				continue;
-			}
+		if (p_run->children.size() == 1) {
 			r_back.states.resize(kept_before);
-			return found;
+			return false;
 		}
+		// Its region begins anew, but what runs beside it doesn't.
+		r_back.states.resize(kept_beside);
 	}
-	return Found::HERE;
+	return true;
 }
 
-/// Adds the run, or what stood in its place before.
-SCMachineBase::Found SCMachineBase::find_way_back(
+/// Adds the run, or what stood in its place before. False when that begins anew.
+bool SCMachineBase::find_way_back(
 		SCRun *p_run, const std::vector<SCFormerState> &p_former, const Array &p_menus, SCWayBack &r_back) {
 	std::vector<const SCFormerState *> here;
 	bool is_in_menu = false;
@@ -154,50 +169,38 @@ SCMachineBase::Found SCMachineBase::find_way_back(
 			}
 		}
 	};
-	if (!is_in_menu && (here.empty() || here.back()->worth != SCFormerState::LEFT_IN_PAUSE)) {
-		if (const Found found = keep_if_fit(p_run, p_menus, r_back); found != Found::FURTHER_BACK) {
-			note_way_there();
-			return found;
-		}
+	if (!is_in_menu && (here.empty() || here.back()->left != SCFormerState::IN_PAUSE) &&
+			keep_if_fit(p_run, p_menus, r_back)) {
+		note_way_there();
+		return true;
 	}
 	for (; !here.empty(); here.pop_back()) {
 		const SCFormerState &before = *here.back();
-		if (before.worth == SCFormerState::REST) {
+		if (before.left == SCFormerState::FROM_OUTSIDE) {
 			note_way_there();
 			r_back.states.insert(r_back.states.end(), before.states.begin(), before.states.end());
-			return Found::HERE;
+			return true;
 		}
-		if (before.worth == SCFormerState::NO_WAY_BACK) {
-			return Found::NOWHERE;
+		if (before.left == SCFormerState::USED_UP) {
+			return false;
 		}
-	}
-	return Found::FURTHER_BACK;
-}
-
-/// Whether the end of what the run is just doing leads on from its state.
-static bool goes_on_when_done(const SCRun *p_run) {
-	PackedStringArray sent;
-	for (size_t i = 0; i < p_run->actions.size(); i++) {
-		const SCMachineAction *action = p_run->list->actions[i].action;
-		if (action && p_run->actions[i].entered && !p_run->actions[i].finished) {
-			sent.append_array(action->events_sent());
+		if (before.left == SCFormerState::BY_DEATH) {
+			note_way_there();
+			for (SCRun *run : live_runs()) {
+				if (run->is_within(p_run)) {
+					r_back.states.push_back(run->kept());
+				}
+			}
+			return true;
 		}
 	}
-	const std::vector<SCStateFacts::Transition> &ways = p_run->facts->transitions;
-	return p_run->facts->hears_finished ||
-			std::any_of(ways.begin(), ways.end(), [&](const auto &p_way) { return sent.has(p_way.event); });
+	return false;
 }
 
 Dictionary SCMachineBase::_core_doing_on_return(const Array &p_menus) {
 	arrive();
 	SCWayBack back;
-	Array passed_over = p_menus;
-	// It saves the game here and then leaves, or goes on: it did so then, and whoever loads that game isn't to see it again.
-	if (calling && goes_on_when_done(calling)) {
-		passed_over = p_menus.duplicate();
-		passed_over.push_back(calling->state);
-	}
-	if (!root || find_way_back(root, former, passed_over, back) != Found::HERE) {
+	if (!root || !find_way_back(root, former, p_menus, back)) {
 		return Dictionary();
 	}
 	Dictionary doing = doing_in(back);
@@ -209,13 +212,31 @@ Dictionary SCMachineBase::_core_doing_on_return(const Array &p_menus) {
 		led_there.push_back(each.state->state_name);
 	}
 	doing["led_there"] = led_there;
-	Dictionary actions = doing.get("actions", Dictionary());
-	if (calling && !actions.has(calling->state->state_name)) {
-		// A region that begins with the saving isn't to wait for its end.
-		actions[calling->state->state_name] = String("-").repeat((int)calling->actions.size());
-		doing["actions"] = actions;
-	}
 	return doing;
+}
+
+// ---- Games that are saved on the way out ----
+
+int64_t SCMachineBase::_core_note_saved_game() {
+	static uint32_t newest = 0;
+	if (!calling) {
+		return 0;
+	}
+	if (!calling->lead.saved_game) {
+		calling->lead.saved_game = ++newest;
+	}
+	return calling->lead.saved_game;
+}
+
+int64_t SCMachineBase::_core_saved_game() const { return calling ? calling->lead.saved_game : 0; }
+
+bool SCMachineBase::_core_turn_back_from(int64_t p_saved_game) {
+	bool turns_back = false;
+	for (SCRun *run : live_runs()) {
+		run->turns_back = p_saved_game && run->lead.saved_game == p_saved_game;
+		turns_back |= run->turns_back;
+	}
+	return turns_back;
 }
 
 // ---- For the record of a scene ----
@@ -228,10 +249,10 @@ Dictionary SCMachineBase::noted_ways() {
 		for (const SCFormerState &each : p_former) {
 			Array states;
 			for (const SCKeptState &state : each.states) {
-				states.push_back(
-						Array::make(state.state->state_name, String(state.actions.c_str()), state.is_innermost));
+				states.push_back(Array::make(
+						state.state->state_name, String(state.actions.c_str()), state.is_innermost, state.answers));
 			}
-			rows.push_back(Array::make(each.slot, (int)each.worth, states));
+			rows.push_back(Array::make(each.slot, (int)each.left, states));
 		}
 		if (!rows.is_empty()) {
 			ways[p_around] = rows;
@@ -253,15 +274,16 @@ void SCMachineBase::go_on_knowing_ways(const Dictionary &p_ways) {
 			if (parts.size() != 3) {
 				continue;
 			}
-			SCFormerState each{(uint32_t)(int64_t)parts[0], (SCFormerState::Worth)(int)parts[1], {}};
+			SCFormerState each{(uint32_t)(int64_t)parts[0], (SCFormerState::Left)(int)parts[1], {}};
 			const Array states = parts[2];
 			bool is_known = !states.is_empty();
 			for (const Variant &state : states) {
 				const Array about = state;
-				const Ref<SCMachineState> known(about.size() == 3 ? named_state(about[0]) : nullptr);
+				const Ref<SCMachineState> known(about.size() >= 3 ? named_state(about[0]) : nullptr);
 				is_known &= known.is_valid();
 				if (is_known) {
-					each.states.push_back({known, String(about[1]).utf8().get_data(), 0, about[2], nullptr});
+					each.states.push_back({known, String(about[1]).utf8().get_data(), 0, about[2], nullptr,
+							about.size() > 3 ? about[3] : Variant()});
 				}
 			}
 			if (is_known) {

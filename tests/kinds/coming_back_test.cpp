@@ -2047,6 +2047,163 @@ TEST_F(ComingBackTest, ADoorThatWasOpenedWithItsKeyStaysOpen) {
 	}
 }
 
+TEST_F(ComingBackTest, ADoorStaysOpenWhateverEndsItsSwinging) {
+	const auto sends = [](double delay) {
+		return make("SCSendEventAction", {{"event_name", "over"}, {"delay", delay}, {"wait_for_previous", delay == 0}});
+	};
+	const auto asks = [](const Ref<Resource> &condition, const char *event) {
+		return make("SCCheckAction", {{"condition", condition}, {"true_event", event}, {"run_mode", EVERY_FRAME}});
+	};
+	const Ref<Resource> turns = make("SCTweenPropertyAction",
+								{{"property", "rotation"}, {"to", 2.0}, {"duration", 0.1}, {"wait_for_end", true}}),
+						has_turned =
+								make("SCPropertyCondition", {{"property", "rotation"}, {"test", 2}, {"value", 1.9}}),
+						is_called = make("SCVariableCondition", {{"variable_name", "is_called"}, {"test", 6}}),
+						asks_bell = make("SCSendEventAction",
+								{{"event_name", "ring"}, {"reach", 3}, {"to_node_path", NodePath("../../Bell")}}),
+						answers = make("SCSendEventAction",
+								{{"event_name", "over"}, {"reach", 3}, {"to_node_path", NodePath("../../Door")},
+										{"wait_for_previous", true}});
+	const std::pair<const char *, Array> ends[] = {
+			{"waits and sends", Array::make(make("SCWaitAction", {{"seconds", 0.1}}), sends(0))},
+			{"sends later", Array::make(sends(0.1))},
+			{"asks for the time", Array::make(asks(make("SCTimeoutCondition", {{"seconds", 0.1}}), "over"))},
+			{"asks whether it has turned", Array::make(turns, asks(has_turned, "over"))},
+			{"asks another machine", Array::make(asks_bell)},
+	};
+	for (const auto &[how, swinging] : ends) {
+		Node *top = level();
+		put("Bell", top, Vector2(),
+				design(Array::make(state("Quiet", Array(), Array::make(transition("ring", "Ringing"))),
+						state("Ringing", Array::make(make("SCWaitAction", {{"seconds", 0.1}}), answers),
+								Array::make(transition("FINISHED", "Quiet"))))));
+		put("Door", top, Vector2(),
+				design(Array::make(state("Locked", Array(), Array::make(transition("key", "Open"))),
+							   state("Open", Array::make(asks(is_called, "call")),
+									   Array::make(transition("call", "Swinging"))),
+							   state("Swinging", swinging, Array::make(transition("over", "Leaving"))),
+							   state("Leaving", Array::make(make(CHANGE, {{"scene_path", CAVE}})))),
+						Array::make(variable("is_called", false))));
+		forget_level();
+		enter(top);
+		send("Door", "key");
+		run(0.05);
+		for (int visit = 0; visit < 2; visit++) {
+			give("Door", "is_called", true);
+			run(0.4);
+			ASSERT_EQ(running(), "Cave") << how << visit;
+			change(LEVEL);
+			run(0.3);
+			ASSERT_EQ(running(), "Level") << how << visit;
+			EXPECT_EQ(state_of("Door"), "Open") << how << visit;
+			// What was found isn't found again, until it has changed.
+			give("Door", "is_called", false);
+			run(0.05);
+		}
+	}
+}
+
+TEST_F(ComingBackTest, WhoeverDiedStaysDeadThoughThatLedOn) {
+	Node *top = level();
+	Node *boss = put("Boss", top, Vector2(),
+			design(Array::make(state("Sleeping", Array(), Array::make(transition("seen", "Fighting"))),
+						   state("Fighting", Array(), Array::make(transition("DIED", "Dying"))),
+						   state("Dying", Array::make(make("SCWaitAction", {{"seconds", 0.1}})),
+								   Array::make(transition("FINISHED", "Leaving"))),
+						   state("Leaving", Array::make(make(CHANGE, {{"scene_path", CAVE}})))),
+					Array::make(variable("health", 10))));
+	below(boss, "Node", "HurtBox")
+			->set_script(ResourceLoader::get_singleton()->load("res://addons/tallowmere/runtime/hurt_box.gd"));
+	enter(top);
+	send("Boss", "seen");
+	in_scene("Boss/HurtBox")->call("take_hit", 99);
+	run(0.3);
+	ASSERT_EQ(running(), "Cave");
+	change(LEVEL);
+	expect_each_time([&](const char *how) {
+		run(0.3);
+		ASSERT_EQ(running(), "Level") << how;
+		EXPECT_EQ(state_of("Boss"), "Leaving") << how;
+	});
+}
+
+// ---- Machines that save the game themselves ----
+
+TEST_F(ComingBackTest, AStoryGoesOnBehindItsSaveWithEachRewardOnce) {
+	const auto gains = [](int coins) {
+		return make("SCSetVariableAction", {{"variable_name", "gold"}, {"operation", 1}, {"value", coins}});
+	};
+	const Ref<Resource> rings =
+			make("SCSendEventAction", {{"event_name", "ring"}, {"reach", 3}, {"to_node_path", NodePath("../../Bell")}});
+	const Ref<Resource> saves = make(SAVING, doing(SAVE_THE_SCENE));
+	Node *top = level();
+	put("Bell", top, Vector2(),
+			design(Array::make(
+					state("Quiet", Array(), Array::make(transition("ring", "Ringing"))), state("Ringing", Array()))));
+	put("Story", top, Vector2(),
+			design(Array::make(state("Begun", Array(), Array::make(transition("mill", "Mill"))),
+						   state("Mill", Array::make(gains(10), saves), Array::make(transition("worked", "Way"))),
+						   state("Way", Array::make(make("SCWaitAction", {{"seconds", 0.2}})),
+								   Array::make(transition("FINISHED", "Bridge"))),
+						   // Nothing but the machine itself leads from one to the next.
+						   state("Bridge",
+								   Array::make(gains(100), make(SAVING, doing(SAVE_THE_SCENE, {{"slot", "late"}})),
+										   rings))),
+					Array::make(variable("gold", 0))));
+	enter(top);
+	send("Story", "mill");
+	run(0.4);
+	ASSERT_EQ(held("Story", "gold"), Variant(110));
+	const struct {
+		const char *slot, *first;
+		int gold;
+	} rows[] = {{"save", "Way", 10}, {"late", "Bridge", 110}};
+	for (const auto &row : rows) {
+		for (const bool next_day : {false, true}) {
+			if (next_day) {
+				change(TITLE);
+				change(LEVEL);
+			}
+			leave_no_machine(SAVING, doing(LOAD_THE_SCENE, {{"slot", row.slot}}));
+			EXPECT_EQ(state_of("Story"), row.first) << next_day;
+			EXPECT_EQ(held("Story", "gold"), Variant(row.gold)) << row.slot << next_day;
+			run(0.4);
+			EXPECT_EQ(held("Story", "gold"), Variant(110)) << row.slot << next_day;
+			EXPECT_EQ(state_of("Bell"), "Ringing") << row.slot << next_day;
+		}
+	}
+}
+
+TEST_F(ComingBackTest, WhoSavesAndQuitsDoesntQuitAgain) {
+	const Ref<Resource> quits = make("SCQuitGameAction", {{"after_seconds", 1e7}});
+	const Ref<Resource> tells = make(
+			"SCSendEventAction", {{"event_name", "out"}, {"reach", 3}, {"to_node_path", NodePath("../../Program")}});
+	for (const bool by_another : {false, true}) {
+		Node *top = level();
+		put("Program", top, Vector2(),
+				design(Array::make(state("On", Array(), Array::make(transition("out", "Off"))),
+						state("Off", Array::make(quits)))));
+		put("Bed", top, Vector2(),
+				design(Array::make(state("Made", Array(), Array::make(transition("sleep", "Saving"))),
+						state("Saving", Array::make(make(SAVING, doing(SAVE_THE_SCENE))),
+								Array::make(transition("FINISHED", "Dreaming"))),
+						state("Dreaming", Array::make(make("SCWaitAction", {{"seconds", 0.1}})),
+								Array::make(transition("FINISHED", "Out"))),
+						state("Out", Array::make(by_another ? tells : quits)))));
+		forget_level();
+		enter(top);
+		send("Bed", "sleep");
+		run(0.2);
+		ASSERT_EQ(state_of("Bed"), "Out");
+		load_the_next_day(LEVEL);
+		run(0.3);
+		EXPECT_EQ(state_of("Bed"), "Made") << by_another;
+		EXPECT_EQ(state_of("Program"), "On") << by_another;
+	}
+}
+
+// ---- Levels and menus ----
+
 TEST_F(ComingBackTest, ALevelIsSetUpOnceAndItsTimeBeginsAnew) {
 	const Ref<Resource> none_left =
 			make("SCVariableCondition", {{"variable_name", "left"}, {"test", 5}, {"value", 0.0}});

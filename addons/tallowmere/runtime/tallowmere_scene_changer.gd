@@ -41,6 +41,8 @@ var _then: Callable
 var _began_paused: bool
 var _answer: Answer
 var _machine: Variant
+# The game that was saved on the way here, if there is one.
+var _saved_game := 0
 # Whether the game has faded out, so that it is too late to go elsewhere.
 var _is_on_its_way := false
 # The scene that comes, until its machines run, and where one of them wants to go from there.
@@ -110,6 +112,7 @@ func _lead_to(path: String, scene: PackedScene, fade_seconds: float, fade_colour
 	_then = then
 	_answer = answer
 	_machine = machine
+	_saved_game = machine._core_saved_game() if is_instance_valid(machine) and machine is SCMachineBase else 0
 	_cover.color = fade_colour
 
 
@@ -219,6 +222,8 @@ func _swap(next: Node) -> void:
 		Story.begin_again()
 		_spot = Story.spot
 	else:
+		if _saved_game and not Doorway.players_in(next):
+			SceneSave.end_game(_tree.current_scene, _saved_game)
 		SceneSave.leave(_tree.current_scene)
 		Story.spot = _spot
 	var pause_ends := _is_paused_by_the_old_scene()

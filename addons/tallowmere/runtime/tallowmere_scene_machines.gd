@@ -8,12 +8,11 @@ const Stats := preload("tallowmere_stats.gd")
 
 # ---- For a record ----
 
-# `path_of` is who is in the scene. Whoever asks for the record is in a state that saves or leaves the scene, and isn't to do
-# that again: it comes back to where it was before.
-static func note(machine: Node, about: Dictionary, path_of: Dictionary, asks: bool) -> void:
+# `path_of` is who is in the scene. Whoever leads out of it isn't to do that again, and comes back to where it was before.
+static func note(machine: Node, about: Dictionary, path_of: Dictionary, turns_back: bool) -> void:
 	if machine._is_still_to_begin():
 		about.is_to_begin = true
-	elif asks:
+	elif turns_back:
 		var doing := SceneMenus.doing_on_return(machine)
 		about.merge(doing)
 		about.erase("led_there")
@@ -65,7 +64,7 @@ static func give_nodes(machine: Node, about: Dictionary, nodes: Dictionary) -> v
 	SCMachineBase.native_helper(&"save_game_put_in", [machine, held])
 
 
-# What it had on the things of the scene is off them then. Whoever asked for the record has no states in it, and stays in
+# What it had on the things of the scene is off them then. Whoever begins anew has no states in the record, and stays in
 # those that it is in.
 static func leave_states(machine: Node, about: Dictionary) -> void:
 	if about.get("is_to_begin"):

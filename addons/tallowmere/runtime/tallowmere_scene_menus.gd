@@ -1,6 +1,6 @@
 # The menus that are open as a scene is left or saved.
 #
-# Machines that leave the scene, save it or have paused the game are back where they were before when somebody comes back, and
+# Machines that leave the scene or have paused the game are back where they were before when somebody comes back, and
 # nothing is paused then. Their menus would stay on the screen for ever, so the record of the scene tells nothing of how those
 # look, but for whether they are seen in the states that led the machine there. A game that is loaded from an open menu leaves
 # that open.

@@ -14,8 +14,8 @@ const SceneNodes := preload("tallowmere_scene_nodes.gd")
 var _scene: Node
 # The machine that saves the game; null as the scene is left.
 var _saving: Node
-# The machines that begin anew when the scene comes back.
-var _beginning_anew: Array
+# The machines that come back to where they were before.
+var _turning_back: Array
 var _origins: Origins
 # Those whom the record is about, and with them those who are carried over into other scenes.
 var _there: SceneNodes
@@ -28,14 +28,14 @@ var _written_by_others: Dictionary
 var _shuffled := {}
 
 
-# `asking`: the machines that leave or save the scene. `with_travellers`: also those who are carried over into other scenes.
-static func of(scene: Node, asking := [], with_travellers := false) -> Dictionary:
+# `leaving`: the machines that lead out of the scene. `with_travellers`: also those who are carried over into other scenes.
+static func of(scene: Node, leaving := [], with_travellers := false, saving: Variant = null) -> Dictionary:
 	var record = new()
 	record._scene = scene
-	if with_travellers and asking and is_instance_valid(asking.back()):
-		record._saving = asking.back()
+	if is_instance_valid(saving):
+		record._saving = saving
 	# The pause isn't there any more when the scene comes back.
-	record._beginning_anew = asking + [SCPauseGameAction._pausing_machine()]
+	record._turning_back = leaving + [SCPauseGameAction._pausing_machine()]
 	record._look_round(with_travellers)
 	var nodes: Dictionary = record._note_all()
 	var gone: Array = record._gone()
@@ -54,8 +54,8 @@ func _look_round(with_travellers: bool) -> void:
 		_there = SceneNodes.new(_scene, with_travellers)
 	_everybody = _there if with_travellers else SceneNodes.new(_scene)
 	_origins.learn(_there.nodes)
-	_open_menus = SceneMenus.open_in(_scene, _everybody.path_of, _beginning_anew)
-	_written_by_others = SceneMenus.written_by_others(_open_menus, _everybody.path_of, _beginning_anew)
+	_open_menus = SceneMenus.open_in(_scene, _everybody.path_of, _turning_back)
+	_written_by_others = SceneMenus.written_by_others(_open_menus, _everybody.path_of, _turning_back)
 	# Those above come first.
 	var passing := {}
 	for path in _there.nodes:
@@ -145,11 +145,19 @@ func _note(path: String) -> Dictionary:
 	_note_place(node, about)
 	OwnState.note(node, fresh, about, _scene)
 	if node is SCMachine:
-		SceneMachines.note(node, about, _everybody.path_of, _beginning_anew.has(node))
-	if _saving and node == _saving:
-		# Whoever saves the game loads it, too, and has gone his own way by then.
-		["way", "ways", "came_from"].map(func(part): about.erase(part))
+		SceneMachines.note(node, about, _everybody.path_of, _turning_back.has(node))
+		if node == _saving and about.has("way"):
+			about.way = _without_rounds(about.way)
 	return about
+
+
+# Whoever saves a game mostly loads it, too. The rounds that it goes for that lead nowhere.
+static func _without_rounds(way: Array) -> Array:
+	var straight := []
+	for state in way:
+		straight = straight.slice(0, straight.find(state)) if straight.has(state) else straight
+		straight.append(state)
+	return straight
 
 
 # What it is made of, where it stands, and who has it in hand.
@@ -204,13 +212,13 @@ func _focus() -> String:
 
 # What those have changed outside of the scene who don't come back as they are. Travellers on a visit go on with what they do.
 func _changed_by_others(notes: Dictionary) -> Dictionary:
-	var changed := Outside.changed_on_way_out(_beginning_anew)
+	var changed := Outside.changed_on_way_out(_turning_back)
 	for machine in _everybody.path_of:
 		if not machine is SCMachine:
 			continue
 		var path: String = _everybody.path_of[machine]
 		if not _there.path_of.has(machine):
 			changed.merge(Outside.changed_by(machine, {"way": machine._core_doing().get("way", [])}))
-		elif _beginning_anew.has(machine) or SceneMenus.holds(_open_menus, path):
+		elif _turning_back.has(machine) or SceneMenus.holds(_open_menus, path):
 			changed.merge(Outside.changed_by(machine, notes.get(path, {})))
 	return changed

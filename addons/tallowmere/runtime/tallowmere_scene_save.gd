@@ -37,6 +37,8 @@ static var _coming: Node
 static var _begins_again := false
 # File -> what saves the scene that comes, once all is as it was left.
 static var _saved_early := {}
+# The number of a saved game, which machines know on their way from there -> its files -> the scene, by its id.
+static var _saved_games := {}
 
 
 # ---- Save Game ----
@@ -50,7 +52,28 @@ static func save(machine: Node, path: String) -> bool:
 		_saved_early[path] = _write.bind(scene, machine, path)
 	elif not scene.is_node_ready():
 		_write.call_deferred(scene, machine, path)
+	has_saved(machine, path)
 	return _write(scene, machine, path)
+
+
+# Also told when that game is loaded, and its machine goes on behind that.
+static func has_saved(machine: Node, path: String) -> void:
+	_saved_games.get_or_add(machine._core_note_saved_game(), {})[path] = _scene_around(machine).get_instance_id()
+
+
+static func quit(machine: Node) -> void:
+	leaving.append(machine)
+	end_game(_scene_around(machine), machine._core_saved_game())
+
+
+# Who saves the game and then ends it isn't to do so again when it is loaded.
+static func end_game(scene: Node, saved_game: int) -> void:
+	var machines := SCMachine.machines_in_the_scene().filter(func(machine): return machine._core_turn_back_from(saved_game))
+	var files: Dictionary = _saved_games.get(saved_game, {})
+	for path in files:
+		if machines and files[path] == scene.get_instance_id():
+			_write(scene, machines[0], path, machines)
+	_saved_games.clear()
 
 
 static func is_putting_back() -> bool:
@@ -63,8 +86,8 @@ static func is_past_first_state(machine: Node) -> bool:
 	return machine._core_waits_for_record() and (SceneReturn.is_under_way or not _begins_again)
 
 
-static func _write(scene: Node, asking: Variant, path: String) -> bool:
-	var record := SceneRecord.of(scene, leaving + [asking], true)
+static func _write(scene: Node, saving: Variant, path: String, turning_back := []) -> bool:
+	var record := SceneRecord.of(scene, leaving + turning_back, true, saving)
 	# The other scenes belong to the same story: what was taken there has been taken.
 	Story.note(record)
 	return SceneFile.write(record, path)

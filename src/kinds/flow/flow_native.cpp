@@ -85,6 +85,7 @@ private:
 		if (Node *target = machine_target(machine)) {
 			SCMachineBase::note_sender(event, target);
 		}
+		const SCMachineBase::Telling telling(machine, index);
 		switch (reach) {
 			case EVERY_MACHINE: machine->broadcast_everywhere(event, data); break;
 			case A_NODE: send_to_node(machine, action, index, event, data); break;

@@ -51,7 +51,7 @@ struct Countdown final : SCNativeAction {
 			return;
 		}
 		machine->finish(index);
-		machine->send_event_led_by(SCLedBy::ITS_END, SC_SETTING(action, finished_event));
+		machine->send_event(SC_SETTING(action, finished_event));
 	}
 
 private:

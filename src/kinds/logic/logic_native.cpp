@@ -1,11 +1,16 @@
 // What the logic actions do while a machine runs: ask a question, work out a true or false, choose an event by a value.
 #include "common/own_memory.h"
+#include "design/lists.h"
+#include "design/state.h"
 #include "kinds/action_shapes.h"
 #include "kinds/cases.h"
 #include "kinds/conditions/distance.h"
 #include "kinds/conditions/navigation.h"
+#include "kinds/conditions/nodes.h"
 #include "kinds/conditions/playing.h"
+#include "kinds/conditions/states.h"
 #include "kinds/conditions/touching.h"
+#include "kinds/flow/flow.h"
 #include "kinds/logic/logic.h"
 #include "sc_fast_lane.h"
 
@@ -14,6 +19,7 @@
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/core/math.hpp>
 
+#include <algorithm>
 #include <optional>
 #include <utility>
 
@@ -25,6 +31,8 @@ struct LastAnswer {
 	std::optional<bool> answer;
 	/// The physics frame in which it is asked first; 0 once that was done. A saved game has other frames.
 	uint64_t asks_from = 0;
+	/// Who leads the machine on with an answer, once that was looked into.
+	std::optional<SCLedBy> led_by;
 	static constexpr bool OUTLASTS_RESTART = true, OUTLASTS_SCENE = true;
 	static void each(auto &&field) { field(SC_NAME("check_last"), &LastAnswer::answer); }
 };
@@ -96,7 +104,51 @@ private:
 		if (only_changes && last == answer) {
 			return;
 		}
-		machine->send_event(answer ? SC_SETTING(action, true_event) : SC_SETTING(action, false_event), Variant());
+		SCLedBy by = SCLedBy::SENDER;
+		if (machine->needs_way_back() && runs_every_frame(action)) {
+			std::optional<SCLedBy> &known = machine->memory<LastAnswer>(index).led_by;
+			known = known ? known : led_by(machine, action, condition);
+			// What the variables say as the state begins is no finding.
+			const auto *own = Object::cast_to<SCMachineCondition>(condition);
+			by = !last && own && own->depends_only_on_variables() ? SCLedBy::ITS_END : *known;
+		}
+		machine->send_event_led_by(by, answer ? SC_SETTING(action, true_event) : SC_SETTING(action, false_event));
+	}
+
+	/// A Check that asks on and on finds what the machine waits for, unless it asks how far its own state has come: how long that
+	/// lasts, or what another action there is changing.
+	static SCLedBy led_by(SCMachineBase *machine, Object *action, Object *condition) {
+		SCMachineCondition *own = Object::cast_to<SCMachineCondition>(condition);
+		const Ref<SCMachineState> state = machine->running_state();
+		if (!own || state.is_null() || own->wait_for_actions || Object::cast_to<SCTimeoutCondition>(own) ||
+				Object::cast_to<SCSubStateFinishedCondition>(own)) {
+			return SCLedBy::ITS_END;
+		}
+		const PackedStringArray read = own->variables_read();
+		const bool is_about_a_node =
+				Object::cast_to<SCPropertyCondition>(own) || Object::cast_to<SCPlayingCondition>(own);
+		bool counts = false, sets = false;
+		for (SCMachineAction *other : live_in<SCMachineAction>(state->actions)) {
+			if (other == action || other->disabled) {
+				continue;
+			}
+			const bool goes_on = !other->finishes_as_it_starts();
+			if (goes_on && is_about_a_node && works_on(other, own->get(SC_NAME("node_path")))) {
+				return SCLedBy::ITS_END;
+			}
+			const PackedStringArray written = other->variables_written();
+			if (std::any_of(begin(written), end(written), [&](const String &name) { return read.has(name); })) {
+				counts |= goes_on;
+				// Others than Set Variable begin anew by themselves.
+				sets |= !goes_on || !Object::cast_to<SCSetVariableAction>(other);
+			}
+		}
+		return !counts ? SCLedBy::OUTSIDE : sets ? SCLedBy::ITS_END : SCLedBy::USED_UP;
+	}
+
+	static bool works_on(const SCMachineAction *action, const Variant &path) {
+		return action->get(SC_NAME("node_path")) == path || action->get(SC_NAME("player_path")) == path ||
+				action->get(SC_NAME("sprite_path")) == path;
 	}
 
 	/// After a no, there is nothing to ask until one of the condition's signals fires.

@@ -238,7 +238,7 @@ struct BuildDungeon final : SCNativeAction {
 						finish = machine->finisher(index)](SCMachineBase *hearing, Object *heard) {
 					lay_below(id_of(player_of(hearing, heard)), rooms);
 					move_player(hearing, heard, index, node_of(start_room), size);
-					pass_on(hearing, StringName(), SC_SETTING(heard, built_event), Variant());
+					pass_on(hearing, StringName(), SC_SETTING(heard, built_event), Variant(), SCLedBy::ITS_END);
 					finish.call();
 				});
 		store(machine, store_seed_in, plan.seed);

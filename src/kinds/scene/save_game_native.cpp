@@ -22,9 +22,14 @@ struct SaveGame final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		if (machine->begins_again(index) ||
 				scene_save_script().call(SC_NAME("is_past_first_state"), machine).booleanize()) {
-			// The scene that it wanted is there, and its state may wait to hear that.
-			const bool has_come = (int64_t)SC_SETTING(action, what) == SCSaveGameAction::LOAD_THE_SCENE;
-			send_and_finish(machine, index, has_come ? SC_SETTING(action, worked_event) : StringName());
+			// The scene that it wanted is there, or it has saved this one itself, and its state may wait to hear that.
+			const int64_t what = SC_SETTING(action, what);
+			if (what == SCSaveGameAction::SAVE_THE_SCENE) {
+				store(machine, SC_SETTING(action, store_worked_in), true);
+				scene_save_script().call(SC_NAME("has_saved"), machine, scene_file_beside(slot_file(machine, action)));
+			}
+			const bool is_about_a_scene = what >= SCSaveGameAction::SAVE_THE_SCENE;
+			send_and_finish(machine, index, is_about_a_scene ? SC_SETTING(action, worked_event) : StringName());
 		} else if (scene_save_script().call(SC_NAME("is_putting_back")).booleanize()) {
 			// What it is led to by what it finds there is about the whole scene, not half of it.
 			machine->finish_after(index, SOON,

@@ -19,9 +19,10 @@ void SCChangeSceneAction::_bind_methods() {
 			 "them back what they came with. Put the player into a map, a film or a game over, too, hidden or with "
 			 "Process Mode Disabled. Where all floors of a dungeon are one scene, going to it again gives the old "
 			 "floor, emptied as it was left. For a new one, stay in the scene and build the next floor there, as Build "
-			 "Dungeon does, or give each floor a scene of its own. Whoever comes back finds this machine where it last "
-			 "waited for the player. So let a door that uses up its key wait for him once more before it leads on, or "
-			 "it is locked again.");
+			 "Dungeon does, or give each floor a scene of its own. Whoever comes back finds this machine in the state "
+			 "from which something outside last led it on: the player, a touch, another machine, or what a Check "
+			 "found. What it did there isn't done again, so a door that a key has opened stays open. If nothing "
+			 "outside ever led it on, it begins anew.");
 	setting<&K::go_to>(
 			choices<GoTo>({{"ANOTHER_SCENE", "Another Scene"}, {"RELOAD_CURRENT_SCENE", "Reload Current Scene"}}),
 			"Where to go.");

@@ -46,7 +46,8 @@ bool is_paused_by_game(const SceneTree *tree);
 
 // Closes the game.
 class SCQuitGameAction : public SCMachineAction {
-	SC_KIND(SCQuitGameAction, SCMachineAction, .uses_run_mode = false, .finishes_as_it_starts = When::ALWAYS)
+	SC_KIND(SCQuitGameAction, SCMachineAction, .uses_run_mode = false, .finishes_as_it_starts = When::ALWAYS,
+			.passed_over = true)
 
 public:
 	double after_seconds = 0.0;

@@ -1,6 +1,7 @@
 // What Pause Game and Quit Game do while a machine runs.
 #include "common/helper_of.h"
 #include "kinds/action_shapes.h"
+#include "kinds/scene/saved_game.h"
 #include "kinds/scene/stopping.h"
 #include "sc_machine.h"
 #include "world/begun_sounds.h"
@@ -60,6 +61,9 @@ struct QuitGame final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		SceneTree *tree = machine->is_inside_tree() ? machine->get_tree() : nullptr;
 		const double seconds = SC_SETTING(action, after_seconds);
+		if (machine->_core_saved_game()) {
+			scene_save_script().call(SC_NAME("quit"), machine);
+		}
 		machine->finish(index);
 		if (!tree) {
 			return;

@@ -308,7 +308,7 @@ struct PlaySpriteAnimation final : SCNativeAction {
 			with_sprite(machine, action, index, sprite, [&](auto &call) { is_over = call.is_over(); });
 		}
 		if (is_over) {
-			machine->send_event_led_by(SCLedBy::ITS_END, SC_SETTING(action, finished_event));
+			machine->send_event(SC_SETTING(action, finished_event));
 			if (machine->still_here()) {
 				finish_with_animation(machine, index);
 			}

@@ -57,9 +57,9 @@ void pick(SCMachineBase *machine, Object *action, Dictionary memory, int answer,
 	const StringName store_words_in = SC_SETTING(action, store_words_in);
 	store(machine, SC_SETTING(action, store_choice_in), answer + 1);
 	store(machine, store_words_in, words);
-	pass_on(machine, StringName(), own_event, Variant());
+	pass_on(machine, StringName(), own_event, Variant(), SCLedBy::ITS_END);
 	if (!memory.get(SC_NAME("left"), false)) {
-		pass_on(machine, StringName(), any_answer_event, Variant());
+		pass_on(machine, StringName(), any_answer_event, Variant(), SCLedBy::ITS_END);
 	}
 }
 

@@ -238,7 +238,7 @@ struct Talk {
 			quest_script().call(SC_NAME("start"), quest, tree);
 		}
 		if (!event.is_empty() && ObjectDB::get_instance(machine_id)) {
-			machine->send_event_from_signal(event, Variant());
+			pass_on(machine, StringName(), event, Variant(), SCLedBy::ITS_END);
 		}
 		// Any of the three may have led out of the state.
 		if (!is_over() && ObjectDB::get_instance(machine_id)) {
@@ -262,7 +262,7 @@ struct Talk {
 		quest_script().call(SC_NAME("talked"), dialogue, machine->is_inside_tree() ? machine->get_tree() : nullptr);
 		finish.call();
 		if (!finished_event.is_empty() && ObjectDB::get_instance(machine_id)) {
-			machine->send_event_from_signal(finished_event, Variant());
+			pass_on(machine, StringName(), finished_event, Variant(), SCLedBy::ITS_END);
 		}
 	}
 
