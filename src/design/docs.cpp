@@ -111,14 +111,16 @@ static constexpr SCDoc core_docs[] = {
 				"Carry this machine on into the next scene. When Change Scene goes somewhere else, its variables, the "
 				"stats its gear and potions change, and the inventories on its node go with it, to the machine running "
 				"this same template there. The player keeps their health, gold, level, pack and sword from the village "
-				"into the cave and back. Where several share a template, each gets their own by their node's name, and "
-				"what belongs to somebody who isn't in a scene waits for one that has them. Scenes left behind are "
-				"remembered too, so beaten enemies stay beaten. What your scripts keep in variables of their own is "
-				"forgotten. Keep it in a machine's variables or, for things of the scenes left behind, in metadata "
-				"([method Object.set_meta]). A scene without the player, such as a title, ends the journey, and so "
-				"does "
-				"a script that goes to another scene by itself: players begin anew, and so do the levels. Put the "
-				"player into a map, a film or a game over, too, hidden or with Process Mode Disabled."},
+				"into the cave and back. Where several share a template, each gets their own by their node's name, so "
+				"give each player of a split screen another one. What belongs to somebody who isn't in a scene waits "
+				"for one that has them, or goes to somebody new. Scenes left behind are remembered too, so beaten "
+				"enemies stay beaten. What your scripts keep in variables of their own is forgotten. Keep it in a "
+				"machine's variables or, for things of the scenes left behind, in metadata ([method Object.set_meta]). "
+				"A scene without the player, such as a title, ends the journey, and so does a script that goes to "
+				"another scene by itself: players begin anew, and so do the levels. Put the player into a map, a film "
+				"or a game over, too, hidden or with Process Mode Disabled. A player who dies has to stay as well: "
+				"hide "
+				"them until the scene is left. Once the last one is destroyed, the journey is over."},
 		{"SCMachineTemplate", "description", "What this machine does."},
 		{"SCMachineTemplate", "display_name", "What this template is called, for whoever reads it."},
 		{"SCMachineTemplate", "events",

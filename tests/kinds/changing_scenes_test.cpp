@@ -2,9 +2,10 @@
 #include "bodies_stage.h"
 #include "common/files.h"
 #include "inspected.h"
+#include "items_stage.h"
 #include "media.h"
 #include "pressing.h"
-#include "scenes_stage.h"
+#include "saves_stage.h"
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/button.hpp>
@@ -24,6 +25,7 @@ using namespace stage;
 using ChangingScenesTest = ScenesStage;
 /// Only a screen has a mouse to hide.
 using ShownChangingScenesTest = ScenesStage;
+using ChangingScenesWithBagsTest = ItemsStage<SavingScenesTest>;
 
 TEST_F(ChangingScenesTest, SaysWhereItGoes) {
 	ResourceUID *names = ResourceUID::get_singleton();
@@ -817,6 +819,52 @@ TEST_F(ChangingScenesTest, EachHeroKeepsHisOwn) {
 	change("res://hall.tscn");
 	EXPECT_EQ(held("Ann", "health"), Variant(10));
 	EXPECT_EQ(held("Bob", "health"), Variant(2));
+}
+
+// Scripts may bring players one by one. The first had what belonged to the second, who seemed to be elsewhere.
+TEST_F(ChangingScenesWithBagsTest, WhoeverIsLateTakesBackWhatIsHis) {
+	const Ref<Resource> arrow = item("Arrow");
+	arrow->set_path("res://arrow.tres");
+	hero_design->set_path("res://hero.tres");
+	const auto bring = [&](const char *p_name, Node *p_scene) {
+		Node *hero = put(p_name, nullptr, Vector2(), hero_design);
+		inventory("Bag", hero, {{"starts_with", list({stack(arrow, 1)})}});
+		p_scene->add_child(hero);
+	};
+	Node *hall = put("Hall"), *den = put("Den");
+	bring("Ann", hall);
+	bring("Bob", hall);
+	bring("Bob", den);
+	file("res://hall.tscn", hall);
+	file("res://den.tscn", den);
+	const auto has = [&](const char *p_name) {
+		Node *bag = in_scene(p_name)->get_node_or_null(NodePath("Bag"));
+		return vformat("%d health, %s", held(p_name, "health"), held_by(bag));
+	};
+	for (const bool is_loaded : {false, true}) {
+		SCOPED_TRACE(is_loaded);
+		change(TITLE);
+		change("res://hall.tscn");
+		give("Ann", "health", 1);
+		in_scene("Ann/Bag")->call("add", arrow, 4);
+		memdelete(in_scene("Bob"));
+		change("res://den.tscn");
+		EXPECT_EQ(has("Bob"), "1 health, 5 Arrow");
+		give("Bob", "health", 2);
+		send("Bob", "hide");
+		if (is_loaded) {
+			act(SAVING, doing(SAVE_THE_SCENE));
+			load_the_next_day("res://den.tscn");
+		}
+		bring("Ann", scene());
+		EXPECT_EQ(has("Ann"), "2 health, 5 Arrow");
+		EXPECT_EQ(has("Bob"), "10 health, 1 Arrow");
+		EXPECT_EQ(state_of("Bob"), "Standing");
+		restart();
+		bring("Ann", scene());
+		EXPECT_EQ(has("Ann"), "1 health, 5 Arrow");
+		EXPECT_EQ(has("Bob"), "10 health, 1 Arrow");
+	}
 }
 
 TEST_F(ChangingScenesTest, ScriptsStartASceneAgainOrANewGame) {

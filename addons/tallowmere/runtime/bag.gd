@@ -232,6 +232,12 @@ func _fill_at_first() -> void:
 			put_back(stack.item, stack.how_many)
 
 
+# As if nobody had looked into it yet.
+func begin_anew() -> void:
+	empty()
+	_is_filled = false
+
+
 func _count_in(item: SCItem, more: int) -> void:
 	var name := item.record_name()
 	_counts[name] = _counts.get(name, 0) + more

@@ -3,6 +3,10 @@
 #
 # Everybody who travels has a record with what he arrived with. It waits until a machine with his template starts that works on
 # a node with his name. Who isn't in a scene, or in none for a while, goes on waiting.
+#
+# The player may have another name in each scene, so whoever has no record of his own gets that of somebody who isn't there, and
+# keeps it. But who isn't there may only be late: when scripts bring the players one by one, the first mustn't have what belongs
+# to the second. So whoever appears in the same scene after all takes his own back.
 extends RefCounted
 
 const CarryOver := preload("tallowmere_carry_over.gd")
@@ -17,7 +21,8 @@ const BROUGHT_ALONG := &"_tallowmere_brought_along"
 static var left_behind := {}
 # The name of the spot where the player arrived.
 static var spot := &""
-# The records as CarryOver packs them, each with its `template` and whether it still `waits`.
+# The records as CarryOver packs them, each with its `template`, whether it still `waits`, and the name of its
+# `holder`: whoever it waits for, or who has taken it.
 static var _travellers := []
 
 
@@ -43,6 +48,7 @@ static func lead_on(scene: Node) -> bool:
 static func begin_again() -> void:
 	for record in _travellers:
 		record.waits = true
+		record.holder = record.name
 
 
 # ---- Who brings what along ----
@@ -69,27 +75,44 @@ static func _claim(machine: Node) -> Dictionary:
 	var record := {} if machine._core_waits_for_record() else _record_for(machine)
 	if record:
 		record.waits = false
+		record.holder = CarryOver.name_of(machine)
 	machine.set_meta(BROUGHT_ALONG, record.duplicate(true))
 	return machine.get_meta(BROUGHT_ALONG)
 
 
-# His own comes first, then that of another one who isn't here: the player may have another name in each scene.
+# His own comes first, then that of another one who isn't here.
 static func _record_for(machine: Node) -> Dictionary:
-	var alike := _travellers.filter(func(record): return record.waits and record.template == machine.template)
-	if not alike:
-		_warn_of_own_template(machine)
-		return {}
-	var own := alike.filter(_is_of.bind(machine))
+	var alike := _travellers.filter(func(record): return record.template == machine.template)
+	var waiting := alike.filter(_is_waiting)
+	var own := waiting.filter(_is_held_by.bind(machine))
 	if own:
 		return own[0]
+	var name := CarryOver.name_of(machine)
 	var here := CarryOver.carried_in(_top_above(machine)).filter(func(other): return other.template == machine.template)
+	for record in alike.filter(func(each): return each.name == name and each.holder != name):
+		for other in here.filter(func(each): return _is_held_by(record, each)):
+			return _taken_back(record, other)
+	if not waiting:
+		_warn_of_own_template(machine)
+		return {}
 	var names := here.map(CarryOver.name_of)
-	var others := alike.filter(func(record): return not names.has(record.name))
+	var others := waiting.filter(func(record): return not names.has(record.name))
 	return others[0] if others else {}
 
 
-static func _is_of(record: Dictionary, machine: Node) -> bool:
-	return record.template == machine.template and record.name == CarryOver.name_of(machine)
+# With what has come to it since. Whoever had it begins anew.
+static func _taken_back(record: Dictionary, holder: Node) -> Dictionary:
+	var now := _record_of(holder)
+	record.holder = record.name
+	holder.set_meta(BROUGHT_ALONG, {})
+	for inventory in CarryOver.inventories_on(holder):
+		inventory.begin_anew()
+	holder.start()
+	return now
+
+
+static func _is_held_by(record: Dictionary, machine: Node) -> bool:
+	return record.template == machine.template and record.holder == CarryOver.name_of(machine)
 
 
 static func _top_above(node: Node) -> Node:
@@ -109,7 +132,8 @@ static func _brought_along_by(machine: Node) -> Dictionary:
 
 
 static func _record_of(machine: Node) -> Dictionary:
-	return CarryOver.record_of(machine).merged({"template": machine.template, "waits": false})
+	return CarryOver.record_of(machine).merged(
+			{"template": machine.template, "waits": false, "holder": CarryOver.name_of(machine)})
 
 
 # In a scene that was duplicated, a template that is built into it is another one.
@@ -138,7 +162,7 @@ static func put_back(record: Dictionary, scene: Node) -> void:
 	put_beginning_back(record.beginning)
 	# Whoever was switched off as the game was saved, and isn't any more, asks once more.
 	for machine in CarryOver.carried_in(scene):
-		if _travellers.any(func(each): return each.waits and _is_of(each, machine)):
+		if _travellers.any(func(each): return each.waits and _is_held_by(each, machine)):
 			machine.remove_meta(BROUGHT_ALONG)
 
 
@@ -151,8 +175,8 @@ static func put_beginning_back(beginning: Dictionary) -> void:
 
 
 static func _row_of(record: Dictionary) -> Dictionary:
-	return {"template": ProjectFiles.noted(record.template), "name": record.name, "timers": record.timers,
-			"values": NotedValues.all_noted(record.values), "waits": record.waits,
+	return {"template": ProjectFiles.noted(record.template), "name": record.name, "holder": record.holder,
+			"waits": record.waits, "timers": record.timers, "values": NotedValues.all_noted(record.values),
 			"inventories": record.inventories.map(func(inventory):
 				return {"name": inventory.name, "is_worn": inventory.is_worn, "held": inventory.stacks})}
 
@@ -160,8 +184,8 @@ static func _row_of(record: Dictionary) -> Dictionary:
 static func _record_in(row: Dictionary) -> Dictionary:
 	return {"template": ProjectFiles.find(row.template), "name": StringName(row.name), "timers": row.timers,
 			"values": NotedValues.all_found(row.values),
-			# Games saved by earlier versions don't say it.
-			"waits": row.get("waits") == true,
+			# Games saved by earlier versions don't say these.
+			"waits": row.get("waits") == true, "holder": StringName(str(row.get("holder", row.name))),
 			"inventories": row.inventories.map(func(inventory):
 				return {"name": inventory.name, "is_worn": inventory.is_worn, "stacks": inventory.held})}
 
@@ -177,7 +201,7 @@ static func take_loaded(machine: Node, own_names: Array, global_names: Array, is
 	if not machine is SCMachine or not CarryOver.is_carried(machine):
 		return
 	var now := _record_of(machine)
-	var own := _travellers.filter(_is_of.bind(machine))
+	var own := _travellers.filter(_is_held_by.bind(machine))
 	if not own:
 		if is_all:
 			_travellers.append(now)
