@@ -21,19 +21,22 @@ void SCSaveGameAction::_bind_methods() {
 			"variable and goes to the level. There a machine asks for the variable (Check, on Every Frame) in the "
 			"state that it stays in, and goes to a state that loads the scene. Once, as it begins, would be too late "
 			"in a level that was visited, which goes on where it was. So put the same Check also into the state from "
-			"which the game goes back to its title, such as that of an open pause menu.");
+			"which the game goes back to its title, such as that of an open pause menu. A level that saves as it "
+			"begins asks before that, too, and doesn't save then.\nWhat loads as the game starts is an autoload, or "
+			"stands in its scene above all machines that ask for what it loads.");
 	setting<&K::what>(choices<What>({{"SAVE", "Save"}, {"LOAD", "Load"}, {"DELETE", "Delete"}, {"EXISTS", "Exists"},
 							  {"SAVE_THE_SCENE", "Save The Scene"}, {"LOAD_THE_SCENE", "Load The Scene"}}),
 			"What to do. Save The Scene leaves out global variables, quests and what was said, so that a checkpoint "
 			"doesn't give back a lost life. Where they belong to the saved game, add a Save with the same slot, and a "
-			"Load before Load The Scene. They also outlast the way back to the title, so let the title Save into a "
-			"slot of its own when the program starts, and Load that one for a new game. Load The Scene works only in "
-			"the scene that was saved, and its state needs a way out on FINISHED. It also brings back the music, the "
-			"speed of time, the pointer and the background colour. Volumes, the language and the window stay as the "
-			"player has them. A machine that loads the scene itself does so best in a parallel state of its own: those "
-			"beside it come back as they were saved, but the one that loads just goes on. What your scripts keep in "
-			"variables of their own isn't saved, but machines' variables and metadata (set_meta) are. The machine that "
-			"has saved the scene goes on right after that.");
+			"Load before Load The Scene. They also outlast the way back to the title, so let an autoload's machine "
+			"Save into a slot of its own when the program starts, and Load that one for a new game. A title begins "
+			"anew each time and would save the old game there. Load The Scene works only in the scene that was saved, "
+			"and its state needs a way out on FINISHED. It also brings back the music, the speed of time, the pointer "
+			"and the background colour. Volumes, the language and the window stay as the player has them. A machine "
+			"that loads the scene itself does so best in a parallel state of its own: those beside it come back as "
+			"they were saved, but the one that loads just goes on. What your scripts keep in variables of their own "
+			"isn't saved, but machines' variables and metadata (set_meta) are. The machine that has saved the scene "
+			"goes on right after that.");
 	setting<&K::slot>(
 			"Which save this is. Use \"slot1\", \"slot2\" and so on for several saves, or leave it as it is for one.");
 	setting<&K::slot_variable>("Read the slot's name from this variable instead, so a menu can choose one.");
