@@ -523,6 +523,25 @@ TEST_F(ChangingScenesTest, FadesInRealTimeAndChangesOnce) {
 	Engine::get_singleton()->set_time_scale(1.0);
 }
 
+TEST_F(ChangingScenesTest, AScriptThatGoesElsewhereCallsAFadingChangeOff) {
+	const auto is_covered = [&] {
+		return !root->find_children("TallowMereSceneChanger*", "", false, false).is_empty();
+	};
+	for (const char *path : {TITLE, VILLAGE}) {
+		SCOPED_TRACE(path);
+		change(VILLAGE);
+		act(CHANGE, {{"scene_path", CAVE}, {"fade_seconds", 0.5}});
+		run(0.2);
+		EXPECT_TRUE(is_covered());
+		tree->change_scene_to_file(path);
+		run(1);
+		EXPECT_EQ(scene()->get_scene_file_path(), path);
+		EXPECT_FALSE(is_covered());
+		change(CAVE);
+		EXPECT_EQ(running(), "Cave");
+	}
+}
+
 TEST_F(ChangingScenesTest, AMenuThatFadesOutCannotBePressed) {
 	int presses = 0;
 	const auto click_and_press_enter_in = [&](Node *p_scene) {

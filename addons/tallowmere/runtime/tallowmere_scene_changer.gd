@@ -77,6 +77,8 @@ static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: 
 			machine, then, answer)
 	# It is ready at the end of the frame, so whoever asked can finish what it does.
 	_changing = Root.add(tree, changer, "TallowMereSceneChanger")
+	if tree.current_scene:
+		tree.current_scene.tree_exited.connect(changer._on_scene_left)
 	return answer
 
 
@@ -85,8 +87,8 @@ static func begins_anew(machine: Node) -> void:
 	SceneSave.leaving.append(machine)
 
 
-# Called when a saved game is loaded into the running scene, which goes on with it. Behind the swap, that is the next scene
-# already, and the change comes to its end.
+# Called when a saved game is loaded into the running scene, which goes on with it, and when a script goes to another one by
+# itself. Behind the swap, the running scene is the next one already, and the change comes to its end.
 static func call_off() -> void:
 	if not is_instance_valid(_changing) or is_instance_valid(_changing._next):
 		return
@@ -148,6 +150,12 @@ func _ready() -> void:
 		_afterwards.call()
 	SCMachineBase.native_helper(&"note_scene_begins", [])
 	_uncover()
+
+
+# A script has gone to the title meanwhile, and nobody is to be led out of that.
+func _on_scene_left() -> void:
+	if _changing == self:
+		call_off()
 
 
 func _uncover() -> void:
@@ -217,6 +225,7 @@ func _let_end(player: Variant) -> void:
 
 
 func _swap(next: Node) -> void:
+	_next = next
 	var from := _tree.current_scene.scene_file_path if _tree.current_scene else ""
 	if _is_restart:
 		Story.begin_again()
@@ -241,7 +250,6 @@ func _swap(next: Node) -> void:
 			SCMachine.set_global_value(name, SCMachine.global_value(name))
 	SceneSave.begin_arrival(next, from)
 	var has_arrived := Doorway.arrive(next, _spot)
-	_next = next
 	await _tree.scene_changed
 	# First states may still build rooms and bring the player.
 	call_deferred("emit_signal", &"_frame_ended")
