@@ -3,8 +3,8 @@
 // Its last state is the door that it went through. Coming back into that would lead out again, and beginning anew would lock
 // the door whose key is used up. So it comes back to the state from which something outside last led it on: the player, a
 // touch, another machine, or what a Check found. Whatever followed by itself, such as a door that creaks before the screen
-// fades, is still to come then. If nothing outside ever led it on, it begins anew; so it does when its time was up, which would be
-// up again at once. And who has died stays as he is.
+// fades, is still to come then. If nothing outside ever led it on, it begins anew; so it does when its time was up, which
+// would be up again at once. And who has died stays as he is.
 //
 // Nobody comes back into a pause or an open menu, nor into a state that asks the player something.
 //

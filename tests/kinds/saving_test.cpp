@@ -854,13 +854,15 @@ TEST_F(SavingScenesTest, ACheckpointSavesNothingWhileItIsLoaded) {
 	send("First", "hero");
 	in_scene("Wolf")->set("position", Vector2(20, 0));
 	send("Second", "hero");
-	const String variables = saved();
+	const String later = "What others have saved since";
+	write(later);
 	for (const char *time : {"first", "second"}) {
 		load_the_next_day("res://way.tscn");
+		run(0.05);
 		EXPECT_EQ(state_of("First"), "Reached") << time;
 		EXPECT_EQ(place_of("Wolf"), Vector2(20, 0)) << time;
 	}
-	EXPECT_EQ(saved(), variables);
+	EXPECT_EQ(saved(), later);
 }
 
 TEST_F(SavingScenesTest, WhatAStateMakesIsThereOnce) {

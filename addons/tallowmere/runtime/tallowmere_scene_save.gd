@@ -62,7 +62,6 @@ static func has_saved(machine: Node, path: String) -> void:
 
 
 static func quit(machine: Node) -> void:
-	leaving.append(machine)
 	end_game(_scene_around(machine), machine._core_saved_game())
 
 

@@ -1,5 +1,6 @@
 // What Save Game does while a machine runs. The scene's file is the business of the add-on's script.
 #include "common/ids.h"
+#include "design/state.h"
 #include "kinds/action_shapes.h"
 #include "kinds/scene/kept_variables.h"
 #include "kinds/scene/loaded_values.h"
@@ -11,6 +12,8 @@
 #include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
 
+#include <algorithm>
+
 namespace {
 
 bool remove_file(const String &path) {
@@ -20,17 +23,11 @@ bool remove_file(const String &path) {
 
 struct SaveGame final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		if (machine->begins_again(index) ||
+		const bool is_coming_back = scene_save_script().call(SC_NAME("is_putting_back")).booleanize();
+		if (machine->begins_again(index) || (is_coming_back && is_behind_a_save(machine, index)) ||
 				scene_save_script().call(SC_NAME("is_past_first_state"), machine).booleanize()) {
-			// The scene that it wanted is there, or it has saved this one itself, and its state may wait to hear that.
-			const int64_t what = SC_SETTING(action, what);
-			if (what == SCSaveGameAction::SAVE_THE_SCENE) {
-				store(machine, SC_SETTING(action, store_worked_in), true);
-				scene_save_script().call(SC_NAME("has_saved"), machine, scene_file_beside(slot_file(machine, action)));
-			}
-			const bool is_about_a_scene = what >= SCSaveGameAction::SAVE_THE_SCENE;
-			send_and_finish(machine, index, is_about_a_scene ? SC_SETTING(action, worked_event) : StringName());
-		} else if (scene_save_script().call(SC_NAME("is_putting_back")).booleanize()) {
+			has_worked(machine, action, index);
+		} else if (is_coming_back) {
 			// What it is led to by what it finds there is about the whole scene, not half of it.
 			machine->finish_after(index, SOON,
 					when_heard(machine, action, "Save Game: once all are back",
@@ -41,6 +38,32 @@ struct SaveGame final : SCNativeAction {
 	}
 
 private:
+	/// The machine has saved the scene itself, and what its state saves behind that, it had saved then, too.
+	static bool is_behind_a_save(SCMachineBase *machine, int index) {
+		const Ref<SCMachineState> state = machine->running_state();
+		for (int i = 0; state.is_valid() && i < std::min(index, (int)state->actions.size()); i++) {
+			const auto *other = Object::cast_to<SCSaveGameAction>(live_object(state->actions[i]));
+			if (other && other->what == SCSaveGameAction::SAVE_THE_SCENE && machine->begins_again(i)) {
+				return true;
+			}
+		}
+		return false;
+	}
+
+	/// The scene that it wanted is there, or it has saved this one, and its state may wait to hear that.
+	static void has_worked(SCMachineBase *machine, Object *action, int index) {
+		const int64_t what = SC_SETTING(action, what);
+		const bool saves = what == SCSaveGameAction::SAVE || what == SCSaveGameAction::SAVE_THE_SCENE;
+		const StringName event = SC_SETTING(action, worked_event);
+		if (what == SCSaveGameAction::SAVE_THE_SCENE) {
+			scene_save_script().call(SC_NAME("has_saved"), machine, scene_file_beside(slot_file(machine, action)));
+		}
+		if (saves) {
+			store(machine, SC_SETTING(action, store_worked_in), true);
+		}
+		send_and_finish(machine, index, saves || what == SCSaveGameAction::LOAD_THE_SCENE ? event : StringName());
+	}
+
 	/// In the next frame.
 	static constexpr double SOON = 0.001;
 
