@@ -46,11 +46,19 @@ public:
 	bool get_autostart() const { return autostart; }
 	void set_physics_tick(bool p_on);
 	void set_debug_log(bool p_on);
-	void set_states(const Array &p_states) { states = States(p_states); }
+	void set_states(const Array &p_states) {
+		if (!has_placeholders(p_states)) {
+			states = States(p_states);
+		}
+	}
 	Array get_states() const { return states; }
 	void set_initial_state(const Ref<Resource> &p_state) { initial_state = p_state; }
 	Ref<SCMachineState> get_initial_state() const { return initial_state; }
-	void set_variables(const Array &p_variables) { variables = Variables(p_variables); }
+	void set_variables(const Array &p_variables) {
+		if (!has_placeholders(p_variables)) {
+			variables = Variables(p_variables);
+		}
+	}
 	Array get_variables() const { return variables; }
 	void set_handed_values(const Dictionary &p_values);
 	Dictionary get_handed_values() const { return handed_values; }

@@ -413,6 +413,25 @@ TEST_F(EditorSideTest, AStateUnderInitialStateAloneIsKnown) {
 	EXPECT_TRUE(triangle().is_empty()) << triangle()[0].utf8().get_data();
 }
 
+TEST_F(EditorSideTest, AllMachinesWithATemplateHearOfItsChange) {
+	const Ref<Resource> shared = design(Array::make(state("Only", Array())));
+	Node *level = memnew(Node2D), *first = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
+	first->set("template", shared);
+	edit_machine_on(level, {{"template", shared}});
+	level->add_child(first);
+	first->set_owner(level);
+	machine->set_owner(level);
+	Array asked;
+	const Callable note = Callable::create(asked, "push_back");
+	level->get_tree()->connect("node_configuration_warning_changed", note);
+	editor->call("edit_resource", shared);
+	idle();
+	change("display_name", "Guard");
+	idle();
+	level->get_tree()->disconnect("node_configuration_warning_changed", note);
+	EXPECT_TRUE(asked.has(first));
+}
+
 TEST_F(EditorSideTest, NamesWhatHasNoEffect) {
 	const Ref<Resource> take = make("SCSetVariableAction", {{"variable_name", "score"}});
 	const Ref<Resource> coin = design(
@@ -489,6 +508,70 @@ TEST_F(EditorSideTest, WhatIsPastedIsAStateOfItsOwn) {
 		const Array inside = big->get("sub_states");
 		EXPECT_EQ(told_of(inside[1]), "Big 3(1.0, hit -> Big 3)[Inner 3(2.0, done -> Inner 3)[]]")
 				<< name << " into itself";
+	}
+}
+
+TEST_F(EditorSideTest, AFirstStateThatWasMadeByItselfStays) {
+	const Ref<Resource> begin = state("Begin", Array::make(make("SCWaitAction"))),
+						enemy = make("SCMachineTemplate", {{"initial_state", begin}});
+	edit_machine_on(memnew(Node2D), {{"template", enemy}});
+	editor->call("edit_resource", enemy);
+	idle();
+	for (const Ref<Resource> &added :
+			{state("Other", Array()), state("Begin", Array()), state("Begin", Array::make(make("SCWaitAction")))}) {
+		change("states", Array::make(added));
+		idle();
+		EXPECT_EQ(enemy->get("initial_state"), Variant(begin));
+		EXPECT_EQ(Array(begin->get("actions")).size(), 1);
+		EXPECT_NE(added->get("state_name"), begin->get("state_name")) << "transitions would lead to one of them";
+		undo_for(enemy);
+		idle();
+		EXPECT_EQ(enemy->get("initial_state"), Variant(begin));
+	}
+	const Ref<Resource> listed = state("Other", Array());
+	change("states", Array::make(listed));
+	idle();
+	listed->set("state_name", "Begin");
+	EXPECT_EQ(triangle().size(), 1) << "two have one name";
+
+	change("initial_state", listed);
+	idle();
+	change("states", Array::make(state("New", Array())));
+	idle();
+	EXPECT_EQ(enemy->get("initial_state"), Variant(listed)) << "it was taken off the list";
+	undo_for(enemy);
+	idle();
+	EXPECT_EQ(Array(enemy->get("states")), Array::make(listed));
+	EXPECT_EQ(enemy->get("initial_state"), Variant(listed));
+}
+
+/// When a node is pasted into another scene, the engine gives its template the lists and the first state of the one that was
+/// copied, and that one gets a copy of its first state.
+TEST_F(EditorSideTest, AnEnemyThatIsPastedIntoAnotherSceneIsAnother) {
+	const Ref<Resource> begin = state("Begin", Array::make(make("SCWaitAction")));
+	const std::pair<const char *, Ref<Resource>> cases[] = {{"in the list", design(Array::make(begin))},
+			{"alone", make("SCMachineTemplate", {{"initial_state", begin->duplicate(true)}})}};
+	for (const auto &[name, first] : cases) {
+		Node *level = memnew(Node2D);
+		edit_machine_on(level, {{"template", first}});
+		const Ref<Resource> before = first->get("initial_state");
+
+		const Ref<Resource> pasted = first->duplicate();
+		first->set("initial_state", before->duplicate());
+		for (const Ref<Resource> &each : {pasted, first}) {
+			Node *guard = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
+			guard->set("template", each);
+			level->add_child(guard);
+			guard->set_owner(level);
+		}
+		Object::cast_to<Object>(editor->call("get_editor_undo_redo"))->emit_signal("version_changed");
+		idle();
+		EXPECT_EQ(first->get("initial_state"), Variant(before)) << name;
+		const Ref<Resource> copy = pasted->get("initial_state");
+		EXPECT_NE(copy, before) << name;
+		EXPECT_EQ(told_of(copy), told_of(before)) << name;
+		EXPECT_NE(Array(copy->get("actions"))[0], Array(before->get("actions"))[0]) << name;
+		EXPECT_EQ(Array(pasted->get("states")).has(copy), Array(first->get("states")).has(before)) << name;
 	}
 }
 
@@ -664,6 +747,19 @@ protected:
 };
 
 } // namespace
+
+/// The editor sends placeholders for what a list holds.
+TEST_F(DebuggedGameTest, GoesOnWithItsListsWhenTheyAreChangedInTheEditor) {
+	const Ref<Resource> work = state("Work", Array::make(make("SCWaitAction"))), whole = design(Array::make(work));
+	new_machine({{"states", Array::make(work)}, {"variables", Array::make(variable("score", 1))}});
+	const std::pair<Object *, const char *> lists[] = {
+			{work.ptr(), "actions"}, {whole.ptr(), "states"}, {machine, "states"}, {machine, "variables"}};
+	for (const auto &[object, name] : lists) {
+		const Array before = object->get(name);
+		object->set(name, Array::make(Variant(), ClassDB::instantiate("EncodedObjectAsID")));
+		EXPECT_EQ(Array(object->get(name)), before) << name;
+	}
+}
 
 TEST_F(DebuggedGameTest, TellsTheEditorAndObeysIt) {
 	const Ref<Resource> second = state("Second",

@@ -27,6 +27,7 @@
 #include <godot_cpp/classes/gd_extension_manager.hpp>
 #include <godot_cpp/variant/callable_method_pointer.hpp>
 
+#include <unordered_set>
 #include <utility>
 
 /// The editor keeps a file of the texts about its own classes. While it makes that, at its very first start, it forgets
@@ -71,6 +72,7 @@ public:
 		const Callable changed = callable_mp(this, &SCEditorSide::learn_later);
 		get_undo_redo()->connect("history_changed", changed);
 		get_undo_redo()->connect("version_changed", changed);
+		connect("scene_changed", changed.unbind(1));
 		EditorInterface::get_singleton()->get_resource_filesystem()->connect(
 				"filesystem_changed", callable_mp(this, &SCEditorSide::look_anew_at_files));
 	}
@@ -108,26 +110,49 @@ private:
 	mutable uint64_t shown_template = 0;
 	bool learns_later = false;
 
+	static Object *design_of(Object *p_machine) {
+		Object *design = p_machine ? live_object(p_machine->get(SC_NAME("template"))) : nullptr;
+		return design ? design : p_machine;
+	}
 	void learn_shown_design() const {
 		Object *machine = ObjectDB::get_instance(shown_machine);
-		Object *design = machine ? machine->get("template").get_validated_object() : nullptr;
+		Object *design = design_of(machine);
 		Object *opened = ObjectDB::get_instance(shown_template);
 		if (opened == design) {
 			// The machine may have got another one by the next time.
 			shown_template = 0;
 		}
-		if (Object *shown = opened ? opened : design ? design : machine) {
+		if (Object *shown = opened ? opened : design) {
 			learn_design(shown, Object::cast_to<Node>(machine));
 		}
+	}
+	/// With the scene's top, which needn't be one.
+	static Array machines_in(Node *p_scene) {
+		Array machines = p_scene ? Array(p_scene->find_children("*", "SCMachine")) : Array();
+		machines.push_front(p_scene);
+		return machines;
 	}
 	/// Machines may hold scenes that were saved just now and hold theirs, and scripts may have other settings.
 	void look_anew_at_files() {
 		forget_files();
 		forget_kinds();
-		const Node *scene = EditorInterface::get_singleton()->get_edited_scene_root();
-		const Array machines = scene ? Array(scene->find_children("*", "SCMachine")) : Array();
+		const Array machines = machines_in(EditorInterface::get_singleton()->get_edited_scene_root());
 		for (SCMachineBase *machine : live_in<SCMachineBase>(machines)) {
 			machine->update_configuration_warnings();
+		}
+	}
+	/// A step may change others than the shown one: nodes are pasted, and steps are undone.
+	static void know_all_designs() {
+		std::unordered_set<const Object *> known;
+		const Array scenes = EditorInterface::get_singleton()->get_open_scene_roots();
+		for (Node *scene : live_in<Node>(scenes)) {
+			const Array machines = machines_in(scene);
+			for (SCMachineBase *machine : live_in<SCMachineBase>(machines)) {
+				Object *design = design_of(machine);
+				if (known.insert(design).second) {
+					know_design(design);
+				}
+			}
 		}
 	}
 	/// A change may come in many parts.
@@ -138,9 +163,14 @@ private:
 	}
 	void learn_now() {
 		learns_later = false;
+		know_all_designs();
 		learn_shown_design();
-		if (SCMachineBase *machine = Object::cast_to<SCMachineBase>(ObjectDB::get_instance(shown_machine))) {
-			machine->update_configuration_warnings();
+		const Object *shown = design_of(ObjectDB::get_instance(shown_machine));
+		const Array machines = machines_in(EditorInterface::get_singleton()->get_edited_scene_root());
+		for (SCMachineBase *machine : live_in<SCMachineBase>(machines)) {
+			if (design_of(machine) == shown) {
+				machine->update_configuration_warnings();
+			}
 		}
 	}
 };

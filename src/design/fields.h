@@ -1,6 +1,8 @@
 // Plain fields that the engine can set and get: accessors are made out of each when it is registered; see kinds/kind.h.
 #pragma once
 
+#include "design/lists.h"
+
 #include <type_traits>
 
 /// Makes real member functions out of a field. They stand in each class itself: in a base they would belong to the base.
@@ -8,6 +10,11 @@
 public:                                                                                                                \
 	template <auto F>                                                                                                  \
 	void set_field(typename SCField<F>::Given value) {                                                                 \
+		if constexpr (std::is_same_v<typename SCField<F>::Type, Array>) {                                              \
+			if (has_placeholders(value)) {                                                                             \
+				return;                                                                                                \
+			}                                                                                                          \
+		}                                                                                                              \
 		this->*F = static_cast<typename SCField<F>::Type>(value);                                                      \
 	}                                                                                                                  \
 	template <auto F>                                                                                                  \

@@ -9,6 +9,7 @@
 #include "common/loops.h"
 #include "common/nodes.h"
 
+#include <godot_cpp/classes/encoded_object_as_id.hpp>
 #include <godot_cpp/variant/typed_array.hpp>
 
 #include <algorithm>
@@ -78,6 +79,13 @@ inline bool holds(const Array &p_list, const Object *p_wanted) {
 		}
 	}
 	return false;
+}
+
+/// When a list is changed in the editor, a game that plays meanwhile is told of it, but gets a placeholder for each resource. It
+/// goes on with the list that it has.
+inline bool has_placeholders(const Array &p_list) {
+	return std::any_of(begin(p_list), end(p_list),
+			[](const Variant &p_each) { return Object::cast_to<EncodedObjectAsID>(live_object(p_each)) != nullptr; });
 }
 
 /// A list of a class's objects, without whatever else the given one holds.

@@ -184,16 +184,10 @@ Dictionary SCMachineAction::variables_behind(const Object *object) {
 	if (!object) {
 		return behind;
 	}
-	const TypedArray<Dictionary> properties = object->get_property_list();
-	for (int64_t i = 0; i < properties.size(); i++) {
-		const Dictionary property = properties[i];
-		const String name = property["name"];
-		if ((int64_t)property["type"] != Variant::STRING_NAME || !name.ends_with("_variable")) {
-			continue;
-		}
-		const StringName variable = object->get(name);
-		const StringName setting = name.trim_suffix("_variable");
-		if (!variable.is_empty() && _has_setting(object, setting)) {
+	const TypedArray<StringName> naming_variables_to_read = naming_settings(object)[0];
+	for (const StringName name : naming_variables_to_read) {
+		const StringName variable = object->get(name), setting = name.trim_suffix("_variable");
+		if (!variable.is_empty() && setting != name && _has_setting(object, setting)) {
 			behind[setting] = variable;
 		}
 	}
