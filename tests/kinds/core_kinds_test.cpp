@@ -86,8 +86,9 @@ TEST_F(CoreKindsTest, ShowOnlyTheSettingsThatMatter) {
 			{"SCSetVariableAction", {{"operation", 1}, {"run_mode", EVERY_FRAME}},
 					"variable_name operation value per_second"},
 			{"SCMathAction", {{"operation", 7}}, "operation first first_variable store_in"},
-			{"SCCheckAction", {}, "store_in true_event false_event"},
-			{"SCCheckAction", {{"run_mode", EVERY_FRAME}}, "store_in true_event false_event only_when_it_changes"},
+			{"SCCheckAction", {}, "condition store_in true_event false_event"},
+			{"SCCheckAction", {{"run_mode", EVERY_FRAME}},
+					"condition store_in true_event false_event only_when_it_changes"},
 	});
 	// These decide about settings that the table above can't tell from the base's.
 	EXPECT_FALSE(is_shown(make("SCSetVisibleAction", {{"blink_every", 1.0}}).ptr(), "fade_seconds"));

@@ -59,6 +59,7 @@ TEST_F(LogicActionsTest, ShowOnlyTheSettingsThatMatter) {
 	});
 	const Ref<Resource> assertion = make("SCAssertAction");
 	EXPECT_TRUE(is_shown(assertion.ptr(), "message"));
+	EXPECT_TRUE(is_shown(assertion.ptr(), "condition")) << "nowhere else to pick the question";
 	EXPECT_FALSE(is_shown(assertion.ptr(), "true_event")) << "a Check sends events, an Assert doesn't";
 	EXPECT_FALSE(is_shown(assertion.ptr(), "only_when_it_changes"));
 }

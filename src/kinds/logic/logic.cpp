@@ -24,10 +24,8 @@ void SCCheckAction::_bind_methods() {
 			"condition fits, such as is a variable above a number, is something within reach, is the player touching "
 			"me, is a property set. Put the question in Condition below and it is asked the same way a transition asks "
 			"it.");
-	// The add-on's editor draws the question itself, with its own settings underneath.
 	setting<&K::condition>(resource("SCMachineCondition"),
-			"The question to ask. Pick any condition and its own settings appear underneath it.")
-			.shown_if([](const K &) { return false; });
+			"The question to ask. Pick any condition and its own settings appear underneath it.");
 	setting<&K::store_in>("The variable the answer goes into, as true or false. Empty stores nothing.");
 	setting<&K::true_event>("Event sent when the answer is true. Empty sends nothing.");
 	setting<&K::false_event>("Event sent when the answer is false. Empty sends nothing.");
