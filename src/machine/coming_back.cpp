@@ -79,6 +79,17 @@ static Dictionary waits_of(const SCRun *p_run) {
 	return left;
 }
 
+/// Income that comes every minute comes, too, when the player never stays for one.
+static Dictionary gathered_by(const SCRun *p_run) {
+	Dictionary gathered;
+	for (size_t i = 0; i < p_run->actions.size(); i++) {
+		if (p_run->actions[i].gathered > 0) {
+			gathered[(int64_t)i] = p_run->actions[i].gathered;
+		}
+	}
+	return gathered;
+}
+
 /// Whoever was told that the hero is rich isn't to hear it once more. Nothing at all when nobody was told anything.
 static Variant answers_of(SCRun *p_run) {
 	Dictionary answers;
@@ -126,6 +137,14 @@ static void go_on_waiting(SCRun *p_run, const Dictionary &p_left, double p_time)
 	}
 }
 
+static void go_on_gathering(SCRun *p_run, const Dictionary &p_gathered) {
+	for (const Variant &index : p_gathered.keys()) {
+		if (index.get_type() == Variant::INT && p_run->has_action(index)) {
+			p_run->actions[(size_t)(int64_t)index].gathered = finite_or_zero(p_gathered[index]);
+		}
+	}
+}
+
 /// The scene's record says how that was, or the player has it as he wants it.
 static bool is_known(const SCActionFacts &p_outside) {
 	return SCMachineShared::get().known_outside.has(String(p_outside.action->_outside_part()));
@@ -160,6 +179,7 @@ static void take_up(SCRun *p_run, const Dictionary &p_doing, const Array &p_done
 		take_up_actions(p_run, actions, p_done_outside);
 	}
 	go_on_answering(p_run, part("answers").get(name, Dictionary()));
+	go_on_gathering(p_run, part("gathered").get(name, Dictionary()));
 	go_on_waiting(p_run, part("waits").get(name, Dictionary()), finite_or_zero(part("times").get(name, 0.0)));
 }
 
@@ -179,7 +199,7 @@ Dictionary SCMachineBase::_core_doing() {
 }
 
 Dictionary SCMachineBase::doing_in(const SCWayBack &p_back) {
-	Dictionary doing, came_from, actions, answers, waits, times;
+	Dictionary doing, came_from, actions, answers, waits, gathered, times;
 	Array innermost;
 	uint64_t last_outside = 0;
 	for (const SCKeptState &each : p_back.states) {
@@ -204,6 +224,9 @@ Dictionary SCMachineBase::doing_in(const SCWayBack &p_back) {
 		}
 		if (const Dictionary left = waits_of(run); !left.is_empty()) {
 			waits[name] = left;
+		}
+		if (const Dictionary by_actions = gathered_by(run); !by_actions.is_empty()) {
+			gathered[name] = by_actions;
 		}
 		if (run->is_timed) {
 			times[name] = machine_time() - run->enter_time;
@@ -236,6 +259,9 @@ Dictionary SCMachineBase::doing_in(const SCWayBack &p_back) {
 	}
 	if (!waits.is_empty()) {
 		doing["waits"] = waits;
+	}
+	if (!gathered.is_empty()) {
+		doing["gathered"] = gathered;
 	}
 	if (!times.is_empty()) {
 		doing["times"] = times;

@@ -1044,6 +1044,11 @@ TEST_F(ComingBackTest, WaitsGoOnWhereTheyWere) {
 			design(Array::make(state("Breeding",
 					Array::make(make("SCInstantiateAction",
 							{{"scene", files[0]}, {"parent_path", NodePath("..")}, {"every_seconds", 2.0}}))))));
+	put("Rent", top, Vector2(),
+			design(Array::make(state("Paid",
+					Array::make(make("SCSetVariableAction",
+							{{"variable_name", "gold"}, {"operation", 1}, {"value", 1}, {"run_mode", 1},
+									{"update_interval", 2.0}}))))));
 	enter(top);
 	run(1);
 	const auto expect_all = [&](const char *as, const char *how) {
@@ -1059,6 +1064,7 @@ TEST_F(ComingBackTest, WaitsGoOnWhereTheyWere) {
 	run(1);
 	expect_all("Ripe", "in time");
 	EXPECT_EQ(wolves(), 2);
+	EXPECT_EQ((double)held("Rent", "gold"), 2) << "one at once, and one two seconds later";
 }
 
 TEST_F(ComingBackTest, WhatMovesOnAndOnGoesOn) {

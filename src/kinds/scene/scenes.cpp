@@ -23,7 +23,8 @@ void SCChangeSceneAction::_bind_methods() {
 			 "Dungeon does, or give each floor a scene of its own. Whoever comes back finds this machine in the state "
 			 "from which something outside last led it on: the player, a touch, another machine, or what a Check "
 			 "found. What it did there isn't done again, so a door that a key has opened stays open. If nothing "
-			 "outside ever led it on, it begins anew.");
+			 "outside ever led it on, it begins anew. To have it found elsewhere, such as open behind a door that took "
+			 "its only key, give the state that leaves a way there on FINISHED.");
 	setting<&K::go_to>(
 			choices<GoTo>({{"ANOTHER_SCENE", "Another Scene"}, {"RELOAD_CURRENT_SCENE", "Reload Current Scene"}}),
 			"Where to go.");
