@@ -278,7 +278,8 @@ func _is_paused_by_the_old_scene() -> bool:
 	return (keep_running + [pausing]).all(func(node): return node == scene or scene.is_ancestor_of(node))
 
 
-# Whoever is killed in the doorway goes to his game over. But a door that he falls into doesn't lead him out of that.
+# Until the game has faded out, the machine that asked may still change its mind, and so may the player's own: who is killed in
+# the doorway goes to his game over. But a door that he falls into doesn't lead him out of that.
 func _is_led_elsewhere_by(machine: Variant) -> bool:
 	if _is_on_its_way or not is_instance_valid(machine):
 		return false

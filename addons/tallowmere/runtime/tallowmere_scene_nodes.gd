@@ -67,8 +67,8 @@ func _init(scene: Node, with_travellers := true, path := "") -> void:
 			_add(thing, stands_at(thing))
 
 
-# Such as the sword of a foe, which he has in his hand by now. What he had with him at first goes and comes with him, and so
-# does all that the game has made for him.
+# Whether the thing is the scene's and only with him by now, such as the sword of a foe in his hand. What he had with him at first
+# goes and comes with him, and so does all that the game has made for him.
 static func _has_taken(body: Node, thing: Node, scene: Node) -> bool:
 	var first := home_of(body) if home_of(body) else str(scene.get_path_to(body))
 	if home_of(thing):
@@ -153,7 +153,8 @@ static func prepare(top: Node, record: Dictionary, path := "") -> void:
 			node._core_wait_for_record()
 
 
-# Whoever had stepped out of a cart before it broke isn't gone with it. They wait at the top to be put where they stood.
+# Those who had left what is gone aren't gone with it, such as who stepped out of a cart before it broke. They wait at the top to
+# be put where they stood.
 static func spare_those_who_left(top: Node, there: Dictionary, record: Dictionary) -> void:
 	for path in there:
 		var node = there[path]

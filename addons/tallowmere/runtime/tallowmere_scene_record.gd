@@ -66,8 +66,9 @@ func _look_round(with_travellers: bool) -> void:
 			_now[path] = node
 
 
-# Sounds end by themselves, and a bullet that nobody lets fly would hang in the air. Whoever is about to vanish has gone by the
-# time that anybody comes back, but for who saves the game. What a warning announces is there then, instead of the warning.
+# What is there only for now is left out: sounds end by themselves, and a bullet that nobody lets fly would hang in the air. Who
+# is about to vanish has gone by the time that anybody comes back, but for who saves the game. What a warning announces is there
+# then, instead of the warning.
 func _is_passing(node: Node) -> bool:
 	var goes: bool = node != _scene and node.get_meta(SceneNodes.GOES, 0) == node.get_instance_id()
 	return (node.has_meta(SceneNodes.ONLY_FOR_NOW) or node.has_meta(SceneNodes.ANNOUNCES)
@@ -151,7 +152,7 @@ func _note(path: String) -> Dictionary:
 	return about
 
 
-# Whoever saves a game mostly loads it, too. The rounds that it goes for that lead nowhere.
+# The way without its rounds, as they lead nowhere: who saves a game mostly loads it, too.
 static func _without_rounds(way: Array) -> Array:
 	var straight := []
 	for state in way:

@@ -93,7 +93,7 @@ func _go() -> void:
 	_give_focus_back()
 
 
-# Whoever had picked it up is in a state that counts on it.
+# What was in a hand is in it again, since its owner is in a state that counts on it.
 func _put_into_hand(path: String) -> void:
 	var carried: Dictionary = _about(path).get("carried", {})
 	var thing := _node_at(path)
@@ -110,8 +110,8 @@ func _give_focus_back() -> void:
 		control.grab_focus()
 
 
-# No menu was open then. Whoever has paused the game since isn't always in the record with its states: it may have saved the
-# game itself, or loads it now.
+# A pause that has begun since ends, as no menu was open then. Who has paused the game isn't always in the record with its states:
+# it may have saved the game itself, or loads it now.
 func _end_later_pause() -> void:
 	var pausing := SCPauseGameAction._pausing_machine()
 	var path = _nodes.find_key(pausing) if pausing else null
@@ -159,7 +159,7 @@ func _waiting() -> Array:
 	return SCMachine.machines_in_the_scene().filter(func(machine): return machine._core_waits_for_record())
 
 
-# The last one who chose the music did so last.
+# Those who do something outside of the scene come last, in the order in which they did it then: the music is the last one's.
 func _in_time(paths: Array) -> Array:
 	var outside := paths.filter(func(path): return _about(path).has("outside_since"))
 	outside.sort_custom(func(a, b): return _about(a).outside_since < _about(b).outside_since)
@@ -262,7 +262,7 @@ func _gather() -> void:
 		_put_in_order(above, path_of)
 
 
-# One may have to give up his name for another, before he is moved.
+# The scene's own note who they are before they are moved, since one may have to give up his name for another.
 func _keep_homes() -> void:
 	var taken := {}
 	for about in _record.nodes.values():
@@ -273,7 +273,7 @@ func _keep_homes() -> void:
 			SceneNodes.keep_home(node, path)
 
 
-# Whoever he is to stand below goes first: that one may still be below him.
+# Those above go to their places before those below: now it may be the other way round.
 func _put_in_place(path: String, placed: Dictionary) -> void:
 	if placed.has(path):
 		return
@@ -325,7 +325,7 @@ func _node_at(path: String) -> Node:
 	return node if is_instance_valid(node) else null
 
 
-# Also one of those who are carried over, who aren't in the record.
+# Whoever the path says that he stands below: also one of those who are carried over, who aren't in the record.
 func _parent_at(path: String) -> Node:
 	var above := _node_at(path.get_base_dir())
 	if not above:
@@ -334,7 +334,7 @@ func _parent_at(path: String) -> Node:
 	return above if above == _scene or (above and _scene.is_ancestor_of(above)) else null
 
 
-# But for whoever asks for it.
+# Frees the node, unless the machine that loads the scene is in it.
 func _take_out(node: Variant) -> void:
 	if not is_instance_valid(node) or not node.is_inside_tree():
 		return
