@@ -840,6 +840,25 @@ TEST_F(ChangingScenesTest, EachHeroKeepsHisOwn) {
 	EXPECT_EQ(held("Bob", "health"), Variant(2));
 }
 
+// He has asked for nothing there, and is known by his new name from then on.
+TEST_F(ChangingScenesTest, AHeroWithAnotherNameInAFilmKeepsWhatHeHas) {
+	Node *hall = put("Hall"), *film = put("Film"), *den = put("Den");
+	put("Bob", hall, Vector2(), hero_design);
+	put("Robert", film, Vector2(), hero_design)->set_process_mode(Node::PROCESS_MODE_DISABLED);
+	put("Bob", den, Vector2(), hero_design);
+	put("Robert", den, Vector2(), hero_design);
+	file("res://hall.tscn", hall);
+	file("res://film.tscn", film);
+	file("res://den.tscn", den);
+	change(TITLE);
+	change("res://hall.tscn");
+	give("Bob", "health", 2);
+	change("res://film.tscn");
+	change("res://den.tscn");
+	EXPECT_EQ(held("Robert", "health"), Variant(2));
+	EXPECT_EQ(held("Bob", "health"), Variant(10));
+}
+
 // Scripts may bring players one by one. The first had what belonged to the second, who seemed to be elsewhere.
 TEST_F(ChangingScenesWithBagsTest, WhoeverIsLateTakesBackWhatIsHis) {
 	const Ref<Resource> arrow = item("Arrow");

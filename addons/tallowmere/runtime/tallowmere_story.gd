@@ -128,7 +128,7 @@ static func _is_waiting(record: Dictionary) -> bool:
 # Whoever was switched off for a whole scene, such as a film, has never asked for what he brought there.
 static func _brought_along_by(machine: Node) -> Dictionary:
 	var unclaimed := _claim(machine)
-	return unclaimed if unclaimed else _record_of(machine)
+	return unclaimed.merged({"name": CarryOver.name_of(machine)}, true) if unclaimed else _record_of(machine)
 
 
 static func _record_of(machine: Node) -> Dictionary:
