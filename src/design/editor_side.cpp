@@ -144,13 +144,15 @@ private:
 	/// A step may change others than the shown one: nodes are pasted, and steps are undone.
 	static void know_all_designs() {
 		std::unordered_set<const Object *> known;
-		const Array scenes = EditorInterface::get_singleton()->get_open_scene_roots();
+		// What was pasted belongs to the edited one, so that comes first.
+		Array scenes = EditorInterface::get_singleton()->get_open_scene_roots();
+		scenes.push_front(EditorInterface::get_singleton()->get_edited_scene_root());
 		for (Node *scene : live_in<Node>(scenes)) {
 			const Array machines = machines_in(scene);
 			for (SCMachineBase *machine : live_in<SCMachineBase>(machines)) {
 				Object *design = design_of(machine);
 				if (known.insert(design).second) {
-					know_design(design);
+					know_design(design, machine);
 				}
 			}
 		}

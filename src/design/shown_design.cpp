@@ -212,12 +212,16 @@ static bool has_given_name(const Resource *p_resource) {
 	return given && *given == p_resource->get_name();
 }
 
-static void call_row(Resource *p_resource, const String &p_name) {
-	// The engine gives such a path to a new one whose owner isn't saved yet. It then takes it for another scene's, and
-	// complains after the next save that two resources have the same path.
+/// The engine gives such a path to a new one whose owner isn't saved yet. It then takes it for another scene's, and complains
+/// after the next save that two resources have the same path.
+static void clear_path_in_no_file(Resource *p_resource) {
 	if (p_resource->get_path().begins_with("::")) {
 		p_resource->set_path("");
 	}
+}
+
+static void call_row(Resource *p_resource, const String &p_name) {
+	clear_path_in_no_file(p_resource);
 	const String now = p_resource->get_name();
 	if (now != p_name && (now.is_empty() || has_given_name(p_resource))) {
 		given_names().of(p_resource->get_instance_id()) = p_name;
@@ -268,6 +272,8 @@ struct Visit {
 	Object *const design;
 	/// Whether it was known before: then, whatever wasn't there has been made or pasted since.
 	const bool was_known;
+	/// The scene that it lies in, if that is open but isn't being edited.
+	const Node *const hidden_scene;
 	const uint64_t search = SCMachineState::new_search();
 	const Array states = {}, variables = {};
 };
@@ -394,6 +400,16 @@ static bool says_the_same(const Variant &p_one, const Variant &p_other) {
 	});
 }
 
+/// When nodes are pasted into another scene, the engine gives the copy of what a setting holds by itself to the first one. Nobody
+/// else changes a scene that isn't being edited, but for who loads it anew.
+static bool was_slipped_in(const Resource *p_value, const Visit &p_visit) {
+	if (!p_visit.hidden_scene) {
+		return false;
+	}
+	const String file = p_visit.hidden_scene->get_scene_file_path();
+	return file.is_empty() || p_value->get_path().get_slice("::", 0) != file;
+}
+
 static Ref<Resource> living(uint64_t p_id) { return Object::cast_to<Resource>(ObjectDB::get_instance(p_id)); }
 
 /// The copy of something pasted that a setting holds by itself. When that step is undone and done again, it is the same one.
@@ -424,20 +440,21 @@ static void own_value(Object *p_of, const StringName &p_setting, const Visit &p_
 			[&](const Variant &p_each) { return !was_here && says_the_same(p_each, value); });
 	const Ref<Resource> before = living(holder.held);
 	Ref<Resource> own = value;
-	if (twin != end(p_list)) {
+	if (before.is_valid() && before != value &&
+			(was_slipped_in(value.ptr(), p_visit) || (!known && says_the_same(before, value)))) {
+		own = before;
+	} else if (twin != end(p_list)) {
 		// The engine copies a state twice that is both the first one and in the list.
 		own = *twin;
-	} else if (!known && before.is_valid() && says_the_same(before, value)) {
-		// When nodes are pasted into another scene, the engine gives the copy to the first one.
-		own = before;
 	} else if (belongs_elsewhere(value.ptr(), p_of, p_setting, p_visit)) {
 		own = copy_for(p_of, p_setting, value, holder);
 	}
 	if (own != value) {
 		p_of->set(p_setting, own);
 	}
+	clear_path_in_no_file(own.ptr());
 	holder.held = own->get_instance_id();
-	if (twin == end(p_list)) {
+	if (!holds(p_list, own.ptr())) {
 		// Nothing but states gets a name out of these.
 		if (p_visit.was_known && !known_things().find(holder.held)) {
 			Array(p_visit.states).push_back(own);
@@ -546,8 +563,20 @@ static void tidy_states(Object *p_of, const StringName &p_list, const StringName
 	}
 }
 
-Array know_design(Object *p_design) {
-	const Visit visit = {p_design, known_things().find(p_design->get_instance_id()) != nullptr};
+/// Null for a template in a file of its own, which no scene has alone.
+static const Node *hidden_scene_of(const Object *p_design, const Node *p_machine) {
+	const Node *edited = EditorInterface::get_singleton()->get_edited_scene_root();
+	const Resource *design = Object::cast_to<Resource>(p_design);
+	if (!edited || !p_machine || (design && !design->is_built_in())) {
+		return nullptr;
+	}
+	const Node *scene = scene_of(p_machine);
+	return scene == edited ? nullptr : scene;
+}
+
+Array know_design(Object *p_design, const Node *p_machine) {
+	const Visit visit = {p_design, known_things().find(p_design->get_instance_id()) != nullptr,
+			hidden_scene_of(p_design, p_machine)};
 	known_things().of(p_design->get_instance_id());
 	tidy_states(p_design, SC_NAME("states"), SC_NAME("initial_state"), visit);
 	const Array variables = tidy_rows<SCMachineVariable>(p_design, SC_NAME("variables"), visit, visit.variables);
@@ -563,7 +592,7 @@ Array know_design(Object *p_design) {
 void learn_design(Object *p_design, const Node *p_machine) {
 	shown_machine = p_machine ? p_machine->get_instance_id() : 0;
 	names_of_nodes().clear();
-	const Array states = know_design(p_design);
+	const Array states = know_design(p_design, p_machine);
 	gather_names(p_design, states, p_machine ? edited_target(p_machine) : nullptr);
 
 	call_rows<SCMachineVariable>(p_design->get(SC_NAME("variables")));

@@ -9,8 +9,8 @@ using namespace godot;
 
 /// Gives each gap in a design's lists a new object, and the design its own copy of whatever belongs to another one. So designs
 /// are to be known before anything is copied out of them, and after each change. Takes a template, or a machine that has its
-/// states itself; gives all its states.
-Array know_design(Object *p_design);
+/// states itself; gives all its states. p_machine: one that has it, if any.
+Array know_design(Object *p_design, const Node *p_machine);
 /// To be called when another design is shown and whenever something was changed.
 /// p_machine: the one that is selected, if any.
 void learn_design(Object *p_design, const Node *p_machine = nullptr);
