@@ -16,8 +16,8 @@ const SCENE := {"scene": TYPE_STRING, "gone": TYPE_ARRAY, "nodes": TYPE_DICTIONA
 		"outside": TYPE_DICTIONARY, "focus": TYPE_STRING}
 # tallowmere_outside.gd
 const OUTSIDE := {"music": TYPE_ARRAY, "bus": TYPE_STRING_NAME, "fade_seconds": TYPE_FLOAT, "loop": TYPE_BOOL,
-		"loudness": TYPE_FLOAT, "pitch": TYPE_FLOAT, "held": TYPE_BOOL, "muted": TYPE_BOOL, "speed": TYPE_FLOAT,
-		"pointer": TYPE_ARRAY, "background": TYPE_COLOR, "effects": TYPE_DICTIONARY}
+		"first_loudness": TYPE_FLOAT, "loudness": TYPE_FLOAT, "pitch": TYPE_FLOAT, "held": TYPE_BOOL, "muted": TYPE_BOOL,
+		"speed": TYPE_FLOAT, "pointer": TYPE_ARRAY, "background": TYPE_COLOR, "effects": TYPE_DICTIONARY}
 # tallowmere_story.gd
 const BEGINNING := {"values": TYPE_DICTIONARY, "arrived": TYPE_ARRAY, "spot": TYPE_STRING_NAME}
 const ARRIVED := {"template": TYPE_ARRAY, "name": TYPE_STRING_NAME, "values": TYPE_DICTIONARY, "timers": TYPE_ARRAY,

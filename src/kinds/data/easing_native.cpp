@@ -3,8 +3,8 @@
 #include "common/kept_memory.h"
 #include "common/own_memory.h"
 #include "kinds/action_shapes.h"
-#include "kinds/easing.h"
 #include "kinds/boosts.h"
+#include "kinds/easing.h"
 #include "sc_machine.h"
 
 #include <godot_cpp/classes/curve.hpp>

@@ -1,8 +1,8 @@
 // What the flow actions do while a machine runs: wait, send an event, change a variable.
 #include "common/own_memory.h"
 #include "kinds/action_shapes.h"
-#include "kinds/flow/flow.h"
 #include "kinds/boosts.h"
+#include "kinds/flow/flow.h"
 #include "kinds/kept_rest.h"
 #include "sc_machine.h"
 

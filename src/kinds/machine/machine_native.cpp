@@ -6,8 +6,8 @@
 #include "common/callable.h"
 #include "common/ids.h"
 #include "kinds/action_shapes.h"
-#include "kinds/flow/flow.h"
 #include "kinds/boosts.h"
+#include "kinds/flow/flow.h"
 #include "kinds/machine/machine.h"
 #include "sc_machine.h"
 

@@ -3,8 +3,8 @@
 
 #include "common/ids.h"
 #include "common/names.h"
-#include "kinds/items/items.h"
 #include "kinds/boosts.h"
+#include "kinds/items/items.h"
 #include "sc_machine.h"
 
 #include <godot_cpp/core/object.hpp>

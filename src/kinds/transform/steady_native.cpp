@@ -12,10 +12,10 @@
 #include "kinds/transform/steady.h"
 #include "world/angles.h"
 #include "world/cameras.h"
+#include "world/drawn.h"
 #include "world/facing.h"
 #include "world/given.h"
 #include "world/velocity.h"
-#include "world/drawn.h"
 
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/engine.hpp>
