@@ -664,7 +664,7 @@ private:
 			SCRun *p_run, const std::vector<SCFormerState> &p_former, const Array &p_menus, SCWayBack &r_back);
 	Dictionary doing_in(const SCWayBack &p_back);
 	Dictionary noted_ways();
-	void go_on_knowing_ways(const Dictionary &p_ways);
+	void know_way_to(const SCRun *p_run, const Dictionary &p_ways);
 
 	// machine/stopping
 	/// p_take_up: called for each run before its actions are entered.
