@@ -7,10 +7,10 @@ extends CanvasLayer
 
 const Root := preload("tallowmere_root.gd")
 const Doorway := preload("tallowmere_doorway.gd")
-const Outside := preload("tallowmere_outside.gd")
 const SceneSave := preload("tallowmere_scene_save.gd")
 const Story := preload("tallowmere_story.gd")
 const Warnings := preload("tallowmere_warnings.gd")
+const WayOut := preload("tallowmere_way_out.gd")
 
 # So long before, in seconds, sounds may have begun that belong to the way to another scene: a click, the creak of a door.
 const BELONGS_TO_IT := 0.1
@@ -57,9 +57,8 @@ var _fade_under_way: Tween
 static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: float, fade_colour: Color,
 		loading_screen: PackedScene, progress_variable: StringName, spot: StringName, is_restart: bool,
 		machine: Variant, then: Callable, answer := Answer.new()) -> Answer:
+	WayOut.note(machine)
 	if Root.has(tree, _changing):
-		SceneSave.leaving.append(machine)
-		Outside.note_way_out(machine, false)
 		# Doors are touched twice, and buttons are pressed twice. But a scene may lead on to another as it starts.
 		if _changing._is_led_elsewhere_by(machine):
 			_changing._lead_to(path, scene, fade_seconds, fade_colour, loading_screen, progress_variable, spot,
@@ -68,8 +67,6 @@ static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: 
 			_changing._afterwards = go.bind(tree, path, scene, fade_seconds, fade_colour, loading_screen,
 					progress_variable, spot, is_restart, machine, then, answer)
 		return answer
-	SceneSave.leaving = [machine]
-	Outside.note_way_out(machine, true)
 	var changer = new()
 	changer._tree = tree
 	changer._began_paused = tree.paused
@@ -84,7 +81,7 @@ static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: 
 
 # Called by Change Scene for the machine whose pause it has ended: the menu of that one isn't to be open on return.
 static func begins_anew(machine: Node) -> void:
-	SceneSave.leaving.append(machine)
+	WayOut.note(machine)
 
 
 # Called when a saved game is loaded into the running scene, which goes on with it, and when a script goes to another one by
@@ -94,7 +91,7 @@ static func call_off() -> void:
 		return
 	var changer := _changing
 	_changing = null
-	SceneSave.leaving = []
+	WayOut.forget()
 	changer._fade_seconds = minf(changer._fade_seconds, BACK_SECONDS * changer._cover.modulate.a)
 	if changer._fade_under_way:
 		changer._fade_under_way.kill()
@@ -143,7 +140,7 @@ func _ready() -> void:
 	else:
 		Warnings.say("Change Scene: %s could not be loaded, so the game stays where it is." % _path)
 	_changing = null
-	SceneSave.leaving = []
+	WayOut.forget()
 	if not is_there:
 		_answer.failed.emit()
 	if _afterwards.is_valid():
@@ -235,6 +232,8 @@ func _swap(next: Node) -> void:
 			SceneSave.end_game(_tree.current_scene, _saved_game)
 		SceneSave.leave(_tree.current_scene)
 		Story.spot = _spot
+	# Whoever outlives the scene, such as a menu, doesn't lead out of the next one.
+	WayOut.forget()
 	var pause_ends := _is_paused_by_the_old_scene()
 	# The old scene leaves the tree here, and its machines may still write global values. What they add below it must know
 	# that it is going.

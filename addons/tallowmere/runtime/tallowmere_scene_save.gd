@@ -8,6 +8,7 @@
 #   tallowmere_scene_return.gd    makes a running scene what its record says
 #   tallowmere_scene_file.gd      what there is in a record, and the files of saved ones
 #   tallowmere_outside.gd         how it was outside of it, such as the music
+#   tallowmere_way_out.gd         who leads out of it
 #   tallowmere_story.gd           what a game knows beside the running scene
 #   tallowmere_scenes_by_script.gd  hears of scenes that come without Change Scene
 #   tallowmere_scene_nodes.gd     who is who
@@ -29,8 +30,6 @@ const Story := preload("tallowmere_story.gd")
 # It preloads this script, so it is loaded when it is needed.
 const SCENE_CHANGER := "res://addons/tallowmere/runtime/tallowmere_scene_changer.gd"
 
-# The machines that ask to leave the running scene, until it has gone. Some may have gone before.
-static var leaving := []
 # The scene that comes, until all is in it as it was left.
 static var _coming: Node
 # Whether that is the one that was left just now: after a game over, what was saved counts.
@@ -86,7 +85,7 @@ static func is_past_first_state(machine: Node) -> bool:
 
 
 static func _write(scene: Node, saving: Variant, path: String, turning_back := []) -> bool:
-	var record := SceneRecord.of(scene, leaving + turning_back, true, saving)
+	var record := SceneRecord.of(scene, true, saving, turning_back)
 	# The other scenes belong to the same story: what was taken there has been taken.
 	Story.note(record)
 	return SceneFile.write(record, path)
@@ -148,7 +147,7 @@ static func leave(scene: Node) -> void:
 		return
 	_stop_travellers(scene)
 	if scene.scene_file_path:
-		Story.left_behind[scene.scene_file_path] = SceneRecord.of(scene, leaving)
+		Story.left_behind[scene.scene_file_path] = SceneRecord.of(scene)
 
 
 # What their states show here, such as an arrow on the screen, stays behind with nobody to take it away. Whoever is carried in
