@@ -61,6 +61,11 @@ struct SCLead {
 	uint32_t saved_game = 0;
 	/// The machine that has sent the event which began it; 0 for none.
 	uint64_t asked_by = 0;
+	/// What had led that one on then, by its `since`.
+	uint64_t asked_since = 0;
+	/// The state that it led on from, and when: the place in time of the first run on this way.
+	uint64_t from = 0;
+	uint64_t since = 0;
 };
 
 class SCMachineBase : public Node {
@@ -121,6 +126,14 @@ public:
 	/// anew. p_menus: the states that have opened what is shut then. "led_there" has the names of those that it was in on the way
 	/// there, and of those that it comes back to.
 	Dictionary _core_doing_on_return(const Array &p_menus);
+	/// The same for one that goes on in a state which it was in, and which begins anew.
+	Dictionary _core_doing_anew_in(const Ref<Resource> &p_state);
+	/// What led to the running state.
+	SCLead running_lead();
+	/// The machine that asked for that; null for none.
+	Node *_core_asked_by();
+	/// The states that it has come to since then by itself.
+	Array _core_states_since(int64_t p_lead);
 	/// Asked by whoever saves the scene: the number of the game that is saved on this way. It stays the same until something
 	/// outside leads the machine on.
 	int64_t _core_note_saved_game();
@@ -662,6 +675,8 @@ private:
 	bool keep_if_fit(SCRun *p_run, const Array &p_menus, SCWayBack &r_back);
 	bool find_way_back(
 			SCRun *p_run, const std::vector<SCFormerState> &p_former, const Array &p_menus, SCWayBack &r_back);
+	void keep_back_to(const SCMachineState *p_state, SCRun *p_run, const std::vector<SCFormerState> &p_former,
+			SCWayBack &r_back);
 	Dictionary doing_in(const SCWayBack &p_back);
 	Dictionary noted_ways();
 	void know_way_to(const SCRun *p_run, const Dictionary &p_ways);

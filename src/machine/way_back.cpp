@@ -13,6 +13,7 @@
 //
 // Each place in the tree of runs remembers what stood in it, as far as no state comes twice: whoever enters a state again is
 // back where he was.
+#include "common/ids.h"
 #include "common/names.h"
 #include "design/lists.h"
 #include "machine/hold.h"
@@ -45,8 +46,14 @@ SCLead SCMachineBase::led_by(const StringName &p_event, const SCRun *p_run) {
 			lead = before->lead;
 		}
 		lead.by = said == SCLedBy::USED_UP ? said : SCLedBy::ITS_END;
-	} else if (teller) {
-		lead = {SCLedBy::OUTSIDE, teller->lead.saved_game, Telling::now->machine.get_instance_id()};
+	} else {
+		if (teller) {
+			lead = {SCLedBy::OUTSIDE, teller->lead.saved_game, Telling::now->machine.get_instance_id(),
+					teller->lead.since};
+		}
+		const SCMachineState *from = p_run ? p_run->state.ptr() : current_state;
+		lead.from = from ? (uint64_t)from->get_instance_id() : 0;
+		lead.since = SCMachineShared::get().runs_made + 1;
 	}
 	if (p_event == SC_NAME("DIED")) {
 		lead.by = SCLedBy::DEATH;
@@ -194,7 +201,14 @@ bool SCMachineBase::find_way_back(
 			return true;
 		}
 	}
-	return false;
+	// Most machines note no ways, but for the last step.
+	auto *from = Object::cast_to<SCMachineState>(ObjectDB::get_instance(p_run->lead.from));
+	if (needs_way_back() || !from ||
+			(p_run->parent && p_run->parent->state->inner_slot_of(from) != (int)p_run->parent_slot)) {
+		return false;
+	}
+	r_back.states.emplace_back().state = Ref<SCMachineState>(from);
+	return true;
 }
 
 Dictionary SCMachineBase::_core_doing_on_return(const Array &p_menus) {
@@ -213,6 +227,56 @@ Dictionary SCMachineBase::_core_doing_on_return(const Array &p_menus) {
 	}
 	doing["led_there"] = led_there;
 	return doing;
+}
+
+// ---- Menus that another machine has asked for ----
+
+SCLead SCMachineBase::running_lead() {
+	const SCRun *run = asked_run();
+	return run ? run->lead : SCLead();
+}
+
+Node *SCMachineBase::_core_asked_by() { return node_of(running_lead().asked_by); }
+
+Array SCMachineBase::_core_states_since(int64_t p_lead) {
+	Array states;
+	for (const SCRun *run : live_runs()) {
+		if (p_lead != 0 && run->lead.since == (uint64_t)p_lead) {
+			states.push_back(run->state);
+		}
+	}
+	return states;
+}
+
+/// Adds the run with all inside. Where the state stands, or has stood, that one begins anew.
+void SCMachineBase::keep_back_to(
+		const SCMachineState *p_state, SCRun *p_run, const std::vector<SCFormerState> &p_former, SCWayBack &r_back) {
+	for (const SCFormerState &each : p_former) {
+		if (each.slot == p_run->parent_slot && each.states.front().state.ptr() == p_state) {
+			r_back.states.emplace_back().state = each.states.front().state;
+			return;
+		}
+	}
+	r_back.states.push_back(p_run->kept());
+	if (p_run->state.ptr() == p_state) {
+		r_back.states.back().actions.clear();
+		r_back.states.back().is_innermost = true;
+		return;
+	}
+	for (SCRun *child : p_run->children) {
+		if (child && child->alive) {
+			keep_back_to(p_state, child, p_run->former, r_back);
+		}
+	}
+}
+
+Dictionary SCMachineBase::_core_doing_anew_in(const Ref<Resource> &p_state) {
+	arrive();
+	SCWayBack back;
+	if (root) {
+		keep_back_to(Object::cast_to<SCMachineState>(p_state.ptr()), root, former, back);
+	}
+	return doing_in(back);
 }
 
 // ---- Games that are saved on the way out ----

@@ -9,7 +9,8 @@ const Stats := preload("tallowmere_stats.gd")
 # ---- For a record ----
 
 # `path_of` is who is in the scene. Whoever leads out of it isn't to do that again, and comes back to where it was before.
-static func note(machine: Node, about: Dictionary, path_of: Dictionary, turns_back: bool) -> void:
+# `anew_in`: the state from which it goes on, if it is another one.
+static func note(machine: Node, about: Dictionary, path_of: Dictionary, turns_back: bool, anew_in: SCMachineState = null) -> void:
 	if machine._is_still_to_begin():
 		about.is_to_begin = true
 	elif turns_back:
@@ -21,7 +22,7 @@ static func note(machine: Node, about: Dictionary, path_of: Dictionary, turns_ba
 			if path_of.has(node):
 				about.get_or_add("seen", {})[path_of[node]] = seen[node]
 	else:
-		about.merge(machine._core_doing())
+		about.merge(machine._core_doing_anew_in(anew_in) if anew_in else machine._core_doing())
 	note_values(machine, about, path_of)
 
 
@@ -68,11 +69,11 @@ static func give_nodes(machine: Node, about: Dictionary, nodes: Dictionary) -> v
 # those that it is in.
 static func leave_states(machine: Node, about: Dictionary) -> void:
 	if about.get("is_to_begin"):
-		end_pause_of(machine)
+		SCPauseGameAction._end_pause_of(machine)
 		machine._forget_that_it_began()
 	if about.has("states") and not (machine.is_running() and machine._core_waits_for_record()):
 		# A pause outlasts the state that begins it.
-		end_pause_of(machine)
+		SCPauseGameAction._end_pause_of(machine)
 		if about.states:
 			machine._core_leave_for_record()
 	if about.get("states") == []:
@@ -106,10 +107,3 @@ static func go_on_beside(machine: Node, about: Dictionary) -> void:
 static func _states_in(machine: Node, about: Dictionary) -> Array:
 	var states: Array = about.get("states", []).map(machine.find_state)
 	return [] if states.has(null) else states
-
-
-# Nobody else would let the game run again when the node goes, or the machine has left its state.
-static func end_pause_of(node: Node) -> void:
-	var pausing := SCPauseGameAction._pausing_machine()
-	if pausing and (node == pausing or node.is_ancestor_of(pausing)):
-		SCPauseGameAction.resume(node.get_tree())

@@ -6,24 +6,73 @@
 # that open.
 extends RefCounted
 
+const SceneNodes := preload("tallowmere_scene_nodes.gd")
+
+
+# Who comes back otherwise than as he is, since the game is paused: machine -> the state in which he pauses it anew, or null when he
+# is back where he was before. `saving`: the machine that saves the game, or null.
+#
+# Whoever has a choice made for another machine has it made once more, or that one would wait for ever. But the menu in which the
+# game is saved is shut, and whoever waits for that is back where he was before, too.
+static func back_from_pause(saving: Variant) -> Dictionary:
+	var back := {}
+	for pause in SCPauseGameAction._pauses():
+		var asker = pause.asked_by
+		var is_page: bool = back.has(asker) and not back[asker]
+		var is_answer: bool = asker and not is_page and not _saves_in_menu_of(pause.machine, saving)
+		back[pause.machine] = pause.state if is_answer else null
+		if asker and not is_answer:
+			back[asker] = null
+	return back
+
+
+# Also when one of its buttons does, or has somebody else do it.
+static func _saves_in_menu_of(machine: SCMachine, saving: Variant) -> bool:
+	var shown := _shown_for_a_while(machine)
+	var savers := []
+	while saving and not savers.has(saving):
+		savers.append(saving)
+		saving = saving._core_asked_by()
+	return savers.has(machine) or savers.any(func(saver): return shown.any(func(menu): return menu.is_ancestor_of(saver)))
+
 
 # Their paths. `path_of`: who is in the scene. `machines`: those that begin anew.
 static func open_in(scene: Node, path_of: Dictionary, machines: Array) -> Array:
-	var open := _running_on(path_of) if scene.get_tree().paused else []
+	var open := _running_on(path_of, machines) if scene.get_tree().paused else []
 	for machine in machines:
 		var shown := _shown_for_a_while(machine)
 		var seen := seen_on_return(machine, doing_on_return(machine)) if shown else {}
 		open += shown.filter(func(menu): return not seen.get(menu))
+	open += _come_for_pause(machines)
 	return open.filter(func(menu): return path_of.has(menu)).map(func(menu): return path_of[menu])
 
 
-# What is on the screen and runs on in the pause. All of a layer may: then only what the machine that has paused the game shows
-# there is its menu, and the goals beside it are none.
-static func _running_on(path_of: Dictionary) -> Array:
-	var shown := _shown_for_a_while(SCPauseGameAction._pausing_machine())
+# A scene that has done nothing but open its menu.
+static func _come_for_pause(machines: Array) -> Array:
+	var menus := []
+	for pause in SCPauseGameAction._pauses():
+		var node: Node = pause.machine if machines.has(pause.machine) and not doing_on_return(pause.machine) else null
+		while node:
+			if is_on_screen(node) and SceneNodes.made_of(node):
+				menus.append(node)
+			node = node.get_parent()
+	return menus
+
+
+# What is on the screen and runs on in the pause of these machines. All of a layer may: then only what they show there is their
+# menu, and the goals beside it are none.
+static func _running_on(path_of: Dictionary, machines: Array) -> Array:
+	var shown := []
+	var shown_by_others := []
+	var pausing := SCPauseGameAction._pauses().map(func(pause): return pause.machine)
+	for machine in pausing:
+		(shown if machines.has(machine) else shown_by_others).append_array(_shown_for_a_while(machine))
+	if pausing and not pausing.any(machines.has):
+		return []
 	var kept_running := SCPauseGameAction._kept_running()
-	return path_of.keys().filter(func(node): return _runs_on_in_pause(node) and (
-			not shown or (kept_running.has(node.get_instance_id()) and not shown.any(node.is_ancestor_of))))
+	return path_of.keys().filter(func(node): return (
+			_runs_on_in_pause(node) and not shown_by_others.any(func(menu): return menu == node or menu.is_ancestor_of(node))
+			and (not shown or (kept_running.has(node.get_instance_id()) and not shown.any(node.is_ancestor_of)))))
 
 
 # Whether the path is one of theirs or leads into one.
@@ -72,8 +121,13 @@ static func doing_on_return(machine: SCMachine) -> Dictionary:
 	var opening := machine.all_states().filter(func(state):
 		return _changes_in(state).any(func(action):
 			return action.what != SCSetVisibleAction.HIDE and open.has(_node_of(machine, action))))
-	var doing: Dictionary = machine._core_doing_on_return(opening)
-	return doing if doing else machine._core_doing_on_return([])
+	# Or has somebody else open it.
+	var waiting := []
+	for pause in SCPauseGameAction._pauses():
+		if pause.asked_by == machine:
+			waiting += machine._core_states_since(pause.asked_since)
+	var doing: Dictionary = machine._core_doing_on_return(opening + waiting)
+	return doing if doing else machine._core_doing_on_return(waiting)
 
 
 # Whether that is seen then which the machine shows and hides.

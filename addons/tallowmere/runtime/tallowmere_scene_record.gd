@@ -17,6 +17,8 @@ var _scene: Node
 var _saving: Node
 # The machines that come back to where they were before.
 var _turning_back: Array
+# Those that pause the game anew -> the state in which they do.
+var _pausing_anew := {}
 var _origins: Origins
 # Those whom the record is about, and with them those who are carried over into other scenes.
 var _there: SceneNodes
@@ -35,8 +37,13 @@ static func of(scene: Node, with_travellers := false, saving: Variant = null, tu
 	record._scene = scene
 	if is_instance_valid(saving):
 		record._saving = saving
-	# The pause isn't there any more when the scene comes back.
-	record._turning_back = WayOut.machines() + turning_back + [SCPauseGameAction._pausing_machine()]
+	record._turning_back = WayOut.machines() + turning_back
+	var pausing := SceneMenus.back_from_pause(saving)
+	for machine in pausing:
+		if pausing[machine]:
+			record._pausing_anew[machine] = pausing[machine]
+		else:
+			record._turning_back.append(machine)
 	record._look_round(with_travellers)
 	var nodes: Dictionary = record._note_all()
 	var gone: Array = record._gone()
@@ -147,7 +154,7 @@ func _note(path: String) -> Dictionary:
 	_note_place(node, about)
 	OwnState.note(node, fresh, about, _scene)
 	if node is SCMachine:
-		SceneMachines.note(node, about, _everybody.path_of, _turning_back.has(node))
+		SceneMachines.note(node, about, _everybody.path_of, _turning_back.has(node), _pausing_anew.get(node))
 		if node == _saving and about.has("way"):
 			about.way = _without_rounds(about.way)
 	return about
@@ -224,6 +231,6 @@ func _changed_by_others(notes: Dictionary) -> Dictionary:
 		var path: String = _everybody.path_of[machine]
 		if not _there.path_of.has(machine):
 			changed.merge(Outside.changed_by(machine, {"way": machine._core_doing().get("way", [])}))
-		elif _turning_back.has(machine) or SceneMenus.holds(_open_menus, path):
+		elif _turning_back.has(machine) or _pausing_anew.has(machine) or SceneMenus.holds(_open_menus, path):
 			changed.merge(Outside.changed_by(machine, notes.get(path, {})))
 	return changed

@@ -101,7 +101,7 @@ func _go() -> void:
 	if carried:
 		_find_nodes()
 	_gather()
-	_end_later_pause()
+	_end_later_pauses()
 	var machines := _machines()
 	for path in machines:
 		# The machine that ran a template for another one goes with the state of that.
@@ -165,24 +165,22 @@ func _give_focus_back() -> void:
 
 # A pause that has begun since ends, unless its menu was open then, too: that stays as it is now. Who has paused the game isn't
 # always in the record with its states: it may have saved the game itself, or loads it now.
-func _end_later_pause() -> void:
-	var pausing := SCPauseGameAction._pausing_machine()
-	var path = _nodes.find_key(pausing) if pausing else null
-	if not _asking or not path:
-		return
+func _end_later_pauses() -> void:
 	var path_of := {}
-	for each in _nodes:
-		path_of[_nodes[each]] = each
-	var open := SceneMenus.open_in(_scene, path_of, [pausing])
-	if open.any(func(menu): return menu in _record.open_menus):
-		_record.open_menus += open
-		_about(path).erase("states")
-		_about(path).erase("seen")
-		return
-	if pausing == _asking:
-		SceneMachines.end_pause_of(pausing)
-	elif _about(path).has("values"):
-		_about(path).get_or_add("states", [pausing.initial_state.state_name])
+	for path in _nodes:
+		path_of[_nodes[path]] = path
+	for pause in SCPauseGameAction._pauses() if _asking else []:
+		var machine: Node = pause.machine
+		var about := _about(path_of.get(machine, ""))
+		var open := SceneMenus.open_in(_scene, path_of, [machine])
+		if open.any(func(menu): return menu in _record.open_menus):
+			_record.open_menus += open
+			about.erase("states")
+			about.erase("seen")
+		elif machine == _asking:
+			SCPauseGameAction._end_pause_of(machine)
+		elif about.has("values"):
+			about.get_or_add("states", [machine.initial_state.state_name])
 
 
 func _let_go_on() -> Array:
@@ -396,7 +394,7 @@ func _take_out(node: Variant) -> void:
 	if not is_instance_valid(node) or not node.is_inside_tree():
 		return
 	if not _asking or (node != _asking and not node.is_ancestor_of(_asking)):
-		SceneMachines.end_pause_of(node)
+		SCPauseGameAction._end_pause_of(node)
 		node.get_parent().remove_child(node)
 		if is_instance_valid(node):
 			node.queue_free()

@@ -226,6 +226,8 @@ struct Spawn final : SCEverySoOften {
 
 		const Ref<PackedScene> warning_scene = SC_SETTING(action, warning_scene);
 		const double warning_seconds = SC_SETTING(action, warning_seconds);
+		// A menu that comes this way was asked for.
+		const SCMachineBase::Telling telling(machine, index);
 		if (warning_scene.is_null() || warning_seconds <= 0) {
 			return real.make_and_store();
 		}

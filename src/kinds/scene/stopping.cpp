@@ -43,6 +43,8 @@ void SCPauseGameAction::_bind_methods() {
 	ClassDB::bind_static_method(
 			get_class_static(), D_METHOD("_set_mouse_before_pause", "mode"), &K::_set_mouse_before_pause);
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("_pausing_machine"), &K::_pausing_machine);
+	ClassDB::bind_static_method(get_class_static(), D_METHOD("_pauses"), &K::_pauses);
+	ClassDB::bind_static_method(get_class_static(), D_METHOD("_end_pause_of", "node"), &K::_end_pause_of);
 }
 
 static std::unique_ptr<Dictionary> kept_running;
@@ -113,10 +115,52 @@ void SCPauseGameAction::_put_machines_back() {
 int64_t SCPauseGameAction::_mouse_before_pause() { return mouse_behind_menu(); }
 void SCPauseGameAction::_set_mouse_before_pause(int64_t mode) { set_mouse_behind_menu(mode); }
 
-static uint64_t pausing_machine = 0;
+/// By one machine, for as long as the game stays paused.
+struct SCPause {
+	uint64_t machine;
+	uint64_t state;
+	SCLead lead;
+
+	/// Null for one that is gone, and when somebody else has let the game run again.
+	SCMachineBase *machine_there() const {
+		SCMachineBase *there = ::node_of<SCMachineBase>(machine);
+		return there && there->is_inside_tree() && there->get_tree()->is_paused() ? there : nullptr;
+	}
+};
+static std::vector<SCPause> pauses;
+
+Array SCPauseGameAction::_pauses() {
+	Array all;
+	for (const SCPause &each : pauses) {
+		if (SCMachineBase *machine = each.machine_there()) {
+			Dictionary about;
+			about["machine"] = machine;
+			about["state"] = ObjectDB::get_instance(each.state);
+			about["asked_by"] = ::node_of(each.lead.asked_by);
+			about["asked_since"] = each.lead.asked_since;
+			all.push_back(about);
+		}
+	}
+	return all;
+}
+
 SCMachineBase *SCPauseGameAction::_pausing_machine() {
-	SCMachineBase *machine = ::node_of<SCMachineBase>(pausing_machine);
-	return machine && machine->is_inside_tree() && machine->get_tree()->is_paused() ? machine : nullptr;
+	for (const SCPause &each : pauses) {
+		if (SCMachineBase *machine = each.machine_there()) {
+			return machine;
+		}
+	}
+	return nullptr;
+}
+
+void SCPauseGameAction::_end_pause_of(Node *node) {
+	const size_t ended = std::erase_if(pauses, [node](const SCPause &each) {
+		SCMachineBase *machine = each.machine_there();
+		return machine && (machine == node || node->is_ancestor_of(machine));
+	});
+	if (ended > 0 && !_pausing_machine()) {
+		resume(node->get_tree());
+	}
 }
 
 /// Whether the pause that is on lasts only until the player is back.
@@ -126,7 +170,12 @@ bool is_paused_by_game(const SceneTree *tree) { return tree->is_paused() && !end
 
 void SCPauseGameAction::pause(SceneTree *tree, SCMachineBase *machine) {
 	if (!is_paused_by_game(tree)) {
-		pausing_machine = machine->get_instance_id();
+		pauses.clear();
+	}
+	const uint64_t id = machine->get_instance_id();
+	if (std::none_of(pauses.begin(), pauses.end(), [id](const SCPause &each) { return each.machine == id; })) {
+		const Ref<Resource> state = machine->running_state();
+		pauses.push_back({id, state.is_valid() ? (uint64_t)state->get_instance_id() : 0, machine->running_lead()});
 	}
 	ends_with_absence = false;
 	tree->set_pause(true);
@@ -140,18 +189,20 @@ void SCPauseGameAction::resume(SceneTree *tree) {
 	give_back_mouse(MouseUse::PAUSE_MENU);
 	ends_with_absence = false;
 	tree->set_pause(false);
-	pausing_machine = 0;
+	pauses.clear();
 	_put_machines_back();
 }
 
 void end_pause_of_the_gone(SceneTree *tree) {
 	Array all = SCPauseGameAction::_kept_running().keys();
-	all.push_back(pausing_machine);
+	for (const SCPause &each : pauses) {
+		all.push_back(each.machine);
+	}
 	const bool are_gone = std::none_of(begin(all), end(all), [](uint64_t id) {
 		const Node *node = ::node_of(id);
 		return node && !is_going(node);
 	});
-	if (tree && pausing_machine != 0 && are_gone && is_paused_by_game(tree)) {
+	if (tree && !pauses.empty() && are_gone && is_paused_by_game(tree)) {
 		SCPauseGameAction::resume(tree);
 	}
 }

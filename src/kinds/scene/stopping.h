@@ -29,6 +29,11 @@ public:
 	static void _set_mouse_before_pause(int64_t mode);
 	/// The machine that began the pause that is on, while it lives.
 	static SCMachineBase *_pausing_machine();
+	/// Who has paused the game, also while it was paused already. Of each: the `machine`, the `state` in which it did, the machine
+	/// that had asked for it (`asked_by`), or null, and when that had been led on (`asked_since`).
+	static Array _pauses();
+	/// For when the node goes, or what is below it leaves its states: nobody else would let the game run again.
+	static void _end_pause_of(Node *node);
 	bool _is_passed_over() const override { return what != RESUME; }
 	/// The pause lasts until the game ends it, also when it was the player's absence that began it.
 	static void pause(SceneTree *tree, SCMachineBase *machine);
