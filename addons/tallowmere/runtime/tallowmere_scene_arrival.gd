@@ -91,19 +91,23 @@ static func _call_later(what: Callable) -> void:
 
 
 static func _be_there(scene: Variant, record: Dictionary, spot: StringName, has_arrived: bool) -> void:
-	var is_there: bool = is_instance_valid(scene) and scene.is_inside_tree()
 	# Somebody may have loaded a saved game, which knows better.
-	if record and is_there and is_same(scene, coming):
+	if record and _runs(scene) and is_same(scene, coming):
 		load(SCENE_RETURN).put_back(scene, record)
-	if is_there and not has_arrived and not Doorway.arrive(scene, spot) and not scene.find_child(spot, true, false):
+	if not has_arrived and _runs(scene) and not Doorway.arrive(scene, spot) and not scene.find_child(spot, true, false):
 		Warnings.say("Change Scene: there is no %s in %s to arrive at, so the player stays where the scene has them. "
 				% [spot, scene.name] + "Give a node there this name, or pick another under Arrive At.")
 	if record:
 		load(SCENE_RETURN).let_others_begin()
-	if is_there and is_instance_valid(scene):
+	if _runs(scene):
 		Doorway.forget_way_in(scene)
 		SCInventory.fit_numbers_in(scene.get_tree())
 		if spot:
 			Doorway.let_stand_in_it(scene)
 		saved_early.values().map(func(save): save.call())
 	coming = null
+
+
+# Anybody may go elsewhere by a script.
+static func _runs(scene: Variant) -> bool:
+	return is_instance_valid(scene) and scene.is_inside_tree()

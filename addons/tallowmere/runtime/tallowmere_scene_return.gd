@@ -119,6 +119,8 @@ func _go() -> void:
 	SceneLoot.put_back(_scene, _record.loot)
 	Outside.put_back(_scene, _record.outside, _asking != null)
 	_give_focus_back()
+	for path in _nodes:
+		SceneNodes.settle(_node_at(path))
 	# Else it would come on top of what they do as they go on.
 	SCMachineBase.native_helper(&"land_changes", [])
 	var all := _let_go_on()
@@ -141,8 +143,6 @@ func _go() -> void:
 			beginning_anew = machine
 			machine._core_begin_without_record()
 	beginning_anew = null
-	for path in _nodes:
-		SceneNodes.settle(_node_at(path))
 
 
 # What was in a hand is in it again, since its owner is in a state that counts on it.
