@@ -7,12 +7,12 @@ extends CanvasLayer
 
 const Root := preload("tallowmere_root.gd")
 const Doorway := preload("tallowmere_doorway.gd")
-const Outside := preload("tallowmere_outside.gd")
 const SceneArrival := preload("tallowmere_scene_arrival.gd")
 const SceneReturn := preload("tallowmere_scene_return.gd")
 const SceneSave := preload("tallowmere_scene_save.gd")
 const Story := preload("tallowmere_story.gd")
 const Warnings := preload("tallowmere_warnings.gd")
+const WayOut := preload("tallowmere_way_out.gd")
 
 # So long before, in seconds, sounds may have begun that belong to the way to another scene: a click, the creak of a door.
 const BELONGS_TO_IT := 0.1
@@ -59,16 +59,13 @@ static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: 
 	# Nobody could ever come back to a scene that leads out by itself.
 	if SceneReturn.beginning_anew and is_same(machine, SceneReturn.beginning_anew):
 		return answer
+	WayOut.note(machine)
 	if Root.has(tree, _changing):
-		SceneSave.leaving.append(machine)
-		Outside.note_way_out(machine, false)
 		# Doors are touched twice, and buttons are pressed twice.
 		if _changing._is_led_elsewhere_by(machine):
 			_changing._lead_to(path, scene, fade_seconds, fade_colour, loading_screen, progress_variable, spot,
 					is_restart, machine, then, answer)
 		return answer
-	SceneSave.leaving = [machine]
-	Outside.note_way_out(machine, true)
 	var changer = new()
 	changer._tree = tree
 	changer._began_paused = tree.paused
@@ -83,7 +80,7 @@ static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: 
 
 # Called by Change Scene for the machine whose pause it has ended: the menu of that one isn't to be open on return.
 static func begins_anew(machine: Node) -> void:
-	SceneSave.leaving.append(machine)
+	WayOut.note(machine)
 
 
 # Called when a saved game is loaded into the running scene, which goes on with it, and when a script goes to another one by
@@ -93,7 +90,7 @@ static func call_off() -> void:
 		return
 	var changer := _changing
 	_changing = null
-	SceneSave.leaving = []
+	WayOut.forget()
 	changer._fade_seconds = minf(changer._fade_seconds, BACK_SECONDS * changer._cover.modulate.a)
 	if changer._fade_under_way:
 		changer._fade_under_way.kill()
@@ -154,7 +151,7 @@ func _ready() -> void:
 # From now on, somebody may ask for the next one.
 func _be_over() -> void:
 	_changing = null
-	SceneSave.leaving = []
+	WayOut.forget()
 
 
 # A script has gone to the title meanwhile, and nobody is to be led out of that.

@@ -8,6 +8,7 @@
 #   tallowmere_scene_return.gd    makes a running scene what its record says
 #   tallowmere_scene_file.gd      what there is in a record, and the files of saved ones
 #   tallowmere_outside.gd         how it was outside of it, such as the music
+#   tallowmere_way_out.gd         who leads out of it
 #   tallowmere_story.gd           what a game knows beside the running scene
 #   tallowmere_scene_nodes.gd     who is who
 #   tallowmere_scene_origins.gd   what they were like at first
@@ -17,7 +18,6 @@ extends RefCounted
 
 const CarryOver := preload("tallowmere_carry_over.gd")
 const Doorway := preload("tallowmere_doorway.gd")
-const Outside := preload("tallowmere_outside.gd")
 const SceneArrival := preload("tallowmere_scene_arrival.gd")
 const SceneFile := preload("tallowmere_scene_file.gd")
 const SceneMachines := preload("tallowmere_scene_machines.gd")
@@ -28,8 +28,6 @@ const Story := preload("tallowmere_story.gd")
 # It preloads this script, so it is loaded when it is needed.
 const SCENE_CHANGER := "res://addons/tallowmere/runtime/tallowmere_scene_changer.gd"
 
-# The machines that ask to leave the running scene, until it has gone. Some may have gone before.
-static var leaving := []
 # The number of a saved game, which machines know on their way from there -> its files -> the scene, by its id.
 static var _saved_games := {}
 
@@ -79,7 +77,7 @@ static func is_past_first_state(machine: Node) -> bool:
 
 
 static func _write(scene: Node, saving: Variant, path: String, turning_back := []) -> bool:
-	var record := SceneRecord.of(scene, leaving + turning_back, true, saving)
+	var record := SceneRecord.of(scene, true, saving, turning_back)
 	# The other scenes belong to the same story: what was taken there has been taken.
 	Story.note(record)
 	return SceneFile.write(record, path)
@@ -141,7 +139,7 @@ static func leave(scene: Node) -> void:
 		return
 	_stop_travellers(scene)
 	if scene.scene_file_path:
-		Story.left_behind[scene.scene_file_path] = SceneRecord.of(scene, leaving)
+		Story.left_behind[scene.scene_file_path] = SceneRecord.of(scene)
 
 
 # What their states show here, such as an arrow on the screen, stays behind with nobody to take it away. Whoever is carried in
