@@ -513,6 +513,32 @@ TEST_F(ComingBackTest, WhoeverTravelsBeginsWhenAllIsAsItWasLeft) {
 	Engine::get_singleton()->set_time_scale(1);
 }
 
+TEST_F(ComingBackTest, WhoeverLooksAroundAtOnceSeesThingsWhereTheyWereLeft) {
+	const Ref<Resource> looks = make("SCRaycastAction",
+			{{"direction", Vector3(1, 0, 0)}, {"distance", 300.0}, {"run_mode", EVERY_FRAME}, {"hit_event", "seen"}});
+	const Ref<Resource> scout =
+			design(Array::make(state("Looking", Array::make(looks), Array::make(transition("seen", "Alarmed"))),
+					state("Alarmed", Array(), Array::make(transition("calm", "Looking")))));
+	scout->set("carries_over", true);
+	Node *top = level();
+	for (const char *kind : {"StaticBody2D", "CharacterBody2D"}) {
+		Node *rock = below(top, kind, kind, {{"position", Vector2(100, 0)}});
+		below(rock, "CollisionShape2D", "Shape", {{"shape", circle(10)}});
+	}
+	put("Scout", top, Vector2(), scout);
+	enter(top);
+	EXPECT_EQ(state_of("Scout"), "Alarmed");
+	in_scene("StaticBody2D")->set("position", Vector2(100, 200));
+	in_scene("CharacterBody2D")->set("position", Vector2(100, -200));
+	run(0.05);
+	send("Scout", "calm");
+	run(0.05);
+	ASSERT_EQ(state_of("Scout"), "Looking");
+	change(CAVE);
+	change(LEVEL);
+	EXPECT_EQ(state_of("Scout"), "Looking");
+}
+
 // Physics may be busy with some of it, so that it changes only as the frame ends.
 TEST_F(ComingBackTest, WhatIsUnlockedMeanwhileIsOpen) {
 	const Ref<Resource> is_won = make("SCVariableCondition", {{"variable_name", "is_won"}, {"test", 6}}),

@@ -89,7 +89,6 @@ static func load_into(machine: Node, path: String) -> bool:
 	var record := SceneFile.read(path)
 	if not scene or record.get("scene") != scene.scene_file_path:
 		return false
-	load(SCENE_CHANGER).call_off()
 	Story.put_back(record, scene)
 	if is_same(scene, SceneArrival.coming):
 		SceneArrival.coming = null
@@ -106,6 +105,7 @@ static func load_into(machine: Node, path: String) -> bool:
 
 
 static func _put_back(scene: Node, record: Dictionary, machine: Node) -> void:
+	load(SCENE_CHANGER).call_off()
 	SceneReturn.put_back(scene, record, machine)
 	Doorway.let_stand_in_it(scene, true)
 
