@@ -84,7 +84,7 @@ static func begins_anew(machine: Node) -> void:
 
 
 # Called when a saved game is loaded into the running scene, which goes on with it, and when a script goes to another one by
-# itself. Behind the swap, the running scene is the next one already, and the change comes to its end.
+# itself. Between the scenes it is too late.
 static func call_off() -> void:
 	if not is_instance_valid(_changing) or is_instance_valid(_changing._next):
 		return

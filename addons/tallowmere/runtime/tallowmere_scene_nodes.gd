@@ -204,19 +204,16 @@ static func move(node: Node, above: Node, name: String) -> void:
 # where it stood before: the mine that it died on, the coin that it had taken. And a joint holds its bodies as they stood when it
 # got them.
 static func settle(node: Node) -> void:
-	if node is PhysicsBody2D or node is PhysicsBody3D:
-		if node.is_inside_tree():
-			_put_in_physics(node)
-		else:
-			_put_in_physics.bind(node).call_deferred()
+	if node is CharacterBody2D or node is CharacterBody3D:
+		_settle_at_once.bind(node).call_deferred()
 	elif is_joint(node) and node.has_meta(TIED):
 		SCMachineBase.native_helper(&"tie_anew", [node])
 	elif node is Camera2D:
 		SCMachineBase.native_helper(&"draw_in_its_place", [node])
 
 
-static func _put_in_physics(body: Variant) -> void:
-	SCMachineBase.native_helper(&"put_in_physics", [body])
+static func _settle_at_once(character: Variant) -> void:
+	SCMachineBase.native_helper(&"put_in_physics", [character])
 
 
 static func is_joint(node: Node) -> bool:

@@ -118,11 +118,8 @@ func _go() -> void:
 	_nodes.keys().map(_put_into_hand)
 	SceneLoot.put_back(_scene, _record.loot)
 	Outside.put_back(_scene, _record.outside, _asking != null)
+	_catch_up_with_frame()
 	_give_focus_back()
-	for path in _nodes:
-		SceneNodes.settle(_node_at(path))
-	# Else it would come on top of what they do as they go on.
-	SCMachineBase.native_helper(&"land_changes", [])
 	var all := _let_go_on()
 	Outside.put_pointer_back(_record.outside)
 	# It got its values before all were there.
@@ -143,6 +140,17 @@ func _go() -> void:
 			beginning_anew = machine
 			machine._core_begin_without_record()
 	beginning_anew = null
+	for path in _nodes:
+		SceneNodes.settle(_node_at(path))
+
+
+# What would be so only at its end: it would come on top of what machines do as they go on, and they would see bodies where the
+# scene's file has them.
+func _catch_up_with_frame() -> void:
+	SCMachineBase.native_helper(&"land_changes", [])
+	for node in _nodes.values():
+		if is_instance_valid(node) and (node is PhysicsBody2D or node is PhysicsBody3D):
+			SCMachineBase.native_helper(&"put_in_physics", [node])
 
 
 # What was in a hand is in it again, since its owner is in a state that counts on it.
