@@ -60,6 +60,7 @@ static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: 
 	if Root.has(tree, _changing):
 		SceneSave.leaving.append(machine)
 		Outside.note_way_out(machine, false)
+		SceneSave.lead_out(machine)
 		# Doors are touched twice, and buttons are pressed twice. But a scene may lead on to another as it starts.
 		if _changing._is_led_elsewhere_by(machine):
 			_changing._lead_to(path, scene, fade_seconds, fade_colour, loading_screen, progress_variable, spot,
@@ -70,6 +71,7 @@ static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: 
 		return answer
 	SceneSave.leaving = [machine]
 	Outside.note_way_out(machine, true)
+	SceneSave.lead_out(machine)
 	var changer = new()
 	changer._tree = tree
 	changer._began_paused = tree.paused
@@ -143,11 +145,14 @@ func _ready() -> void:
 	else:
 		Warnings.say("Change Scene: %s could not be loaded, so the game stays where it is." % _path)
 	_changing = null
+	var asked := SceneSave.leaving
 	SceneSave.leaving = []
-	if not is_there:
-		_answer.failed.emit()
 	if _afterwards.is_valid():
 		_afterwards.call()
+	# Whoever is still here hasn't been led out.
+	SceneSave.take_ways_on(asked.filter(func(machine): return not SceneSave.leaving.has(machine)))
+	if not is_there:
+		_answer.failed.emit()
 	SCMachineBase.native_helper(&"note_scene_begins", [])
 	_uncover()
 
@@ -228,6 +233,7 @@ func _swap(next: Node) -> void:
 	_next = next
 	var from := _tree.current_scene.scene_file_path if _tree.current_scene else ""
 	if _is_restart:
+		SceneSave.take_ways_on(SceneSave.leaving)
 		Story.begin_again()
 		_spot = Story.spot
 	else:

@@ -142,23 +142,42 @@ static func _scene_around(machine: Node) -> Node:
 
 # ---- Change Scene ----
 
+# The machine asks for another scene. What leads back from there waits until somebody comes back to this one.
+static func lead_out(machine: Variant) -> void:
+	var scene := _scene_around(machine) if is_instance_valid(machine) and machine is SCMachineBase else null
+	if scene and (scene == machine or scene.is_ancestor_of(machine)):
+		machine._core_lead_out()
+
+
+# Nobody comes back for what waits there.
+static func take_ways_on(machines: Array) -> void:
+	for machine in machines:
+		if is_instance_valid(machine) and machine is SCMachineBase:
+			machine._core_take_way_on()
+
+
 # When nobody goes on from it, the next game begins anew.
 static func leave(scene: Node) -> void:
+	var travellers := _travelling_in(scene) if scene else []
+	var is_left_behind := travellers and scene.scene_file_path
+	take_ways_on(leaving.filter(func(machine): return not is_left_behind or travellers.has(machine)))
 	if not Story.lead_on(scene):
 		return
-	_stop_travellers(scene)
+	for machine in travellers:
+		if is_instance_valid(machine):
+			machine.stop()
 	if scene.scene_file_path:
 		Story.left_behind[scene.scene_file_path] = SceneRecord.of(scene, leaving)
 
 
 # What their states show here, such as an arrow on the screen, stays behind with nobody to take it away. Whoever is carried in
 # somebody's hands stays behind itself.
-static func _stop_travellers(scene: Node) -> void:
-	var bodies := CarryOver.carried_in(scene).map(func(machine): return CarryOver.body_of(machine, scene))
-	for body in bodies:
-		for machine in [body] + body.find_children("*", "SCMachine", true, false) if is_instance_valid(body) else []:
-			if is_instance_valid(machine) and machine is SCMachine and not _is_carried_below(machine, body):
-				machine.stop()
+static func _travelling_in(scene: Node) -> Array:
+	var all := []
+	for body in CarryOver.carried_in(scene).map(func(machine): return CarryOver.body_of(machine, scene)):
+		all += ([body] + body.find_children("*", "SCMachine", true, false)).filter(func(machine):
+			return machine is SCMachine and not _is_carried_below(machine, body))
+	return all
 
 
 static func _is_carried_below(node: Node, body: Node) -> bool:
