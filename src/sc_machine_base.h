@@ -417,6 +417,8 @@ protected:
 	/// From now on the table holds the values.
 	void let_go_of_compiled_values();
 	virtual void _core_on_stopped() {}
+	/// Somebody asks for a value before the design is taken in.
+	virtual void learn_values() {}
 	/// Where it stands in the tree, as the editor knows it; empty outside of the tree.
 	String path_text() const;
 	/// p_tells: false when those who watch the variable hear of it from the caller.
