@@ -924,6 +924,48 @@ TEST_F(ChangingScenesWithBagsTest, WhatAPlayerGetsInAShopIsHis) {
 	EXPECT_TRUE(warnings.empty()) << warnings[0];
 }
 
+TEST_F(ChangingScenesWithBagsTest, ABagOutlastsFilmsInWhichNobodyHasOne) {
+	constexpr const char *HALL = "res://hall.tscn", *FILM = "res://film.tscn", *FILM_2 = "res://film2.tscn";
+	const Ref<Resource> arrow = item("Arrow"), crown = item("Crown", {{"equips_to", "Head"}});
+	arrow->set_path("res://arrow.tres");
+	crown->set_path("res://crown.tres");
+	hero_design->set_path("res://hero.tres");
+	for (const char *path : {HALL, FILM, FILM_2}) {
+		Node *top = put("Top");
+		Node *hero = put(path == FILM ? "Double" : "Hero", top, Vector2(), hero_design);
+		if (path == HALL) {
+			inventory("Bag", hero, {{"starts_with", list({stack(arrow, 1)})}});
+			inventory("Worn", hero, {{"slot_names", Array::make("Head")}});
+		}
+		file(path, top);
+	}
+	change(TITLE);
+	change(HALL);
+	in_scene("Hero/Bag")->call("add", arrow, 3);
+	in_scene("Hero/Worn")->call("add", crown);
+	const auto expect_all = [&](const char *how) {
+		change(HALL);
+		EXPECT_EQ(held_by(in_scene("Hero/Bag")), "4 Arrow") << how;
+		EXPECT_EQ(held_by(in_scene("Hero/Worn")), "1 Crown") << how;
+	};
+	change(FILM);
+	change(FILM_2);
+	restart();
+	expect_all("behind two films");
+	change(FILM);
+	memdelete(act(SAVING, doing(SAVE_THE_SCENE)));
+	change(TITLE);
+	change(FILM);
+	memdelete(act(SAVING, doing(LOAD_THE_SCENE)));
+	change(FILM_2);
+	expect_all("saved in a film, and loaded the next day");
+	// What he has lost doesn't come back.
+	memdelete(in_scene("Hero/Bag"));
+	change(FILM);
+	change(HALL);
+	EXPECT_EQ(held_by(in_scene("Hero/Bag")), "1 Arrow");
+}
+
 // Scripts may bring players one by one. The first had what belonged to the second, who seemed to be elsewhere.
 TEST_F(ChangingScenesWithBagsTest, WhoeverIsLateTakesBackWhatIsHis) {
 	const Ref<Resource> arrow = item("Arrow");
