@@ -46,7 +46,7 @@ const NODE := {
 	"came_from": TYPE_DICTIONARY, "kept": TYPE_DICTIONARY, "answers": TYPE_DICTIONARY,
 	"waits": TYPE_DICTIONARY, "gathered": TYPE_DICTIONARY, "times": TYPE_DICTIONARY,
 	"paused": TYPE_BOOL, "ways": TYPE_DICTIONARY,
-	"seen": TYPE_DICTIONARY, "values": TYPE_DICTIONARY, "is_to_begin": TYPE_BOOL,
+	"seen": TYPE_DICTIONARY, "values": TYPE_DICTIONARY, "is_to_begin": TYPE_BOOL, "knows_values": TYPE_BOOL,
 }
 # Its place is a Vector2 or a Vector3.
 const LOOT := {"below": TYPE_STRING, "place": TYPE_NIL, "held": TYPE_ARRAY, "gold": TYPE_INT, "gold_variable": TYPE_STRING_NAME,
