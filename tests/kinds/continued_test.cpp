@@ -1,0 +1,88 @@
+// What a game that goes on knows of the moment in which its scene was saved or left: which keys were held, who stood where, whose
+// turn it was, and what had been picked.
+#include "items_stage.h"
+#include "pressing.h"
+#include "saves_stage.h"
+
+#include <godot_cpp/classes/area2d.hpp>
+#include <godot_cpp/classes/area3d.hpp>
+
+using namespace stage;
+
+namespace {
+
+class ContinuedTest : public ItemsStage<SavingScenesTest> {
+protected:
+	static constexpr const char *LEVEL = "res://level.tscn";
+	const char *dimension = "2D";
+
+	static Node *machine_below(Node *p_node, const Ref<Resource> &p_design) {
+		Node *own = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
+		own->set_name("Machine");
+		own->set("template", p_design);
+		p_node->add_child(own);
+		return own;
+	}
+	Variant place(float p_x) const {
+		return String(dimension) == "2D" ? Variant(Vector2(p_x * 50, 0)) : Variant(Vector3(p_x, 0, 0));
+	}
+	/// A body or an area of that size, in 2D or in 3D.
+	Node *solid(const char *p_class, const char *p_name, Node *p_level, float p_x, float p_size = 1) const {
+		Node *node = Object::cast_to<Node>(ClassDB::instantiate(String(p_class) + dimension));
+		Node *shape = Object::cast_to<Node>(ClassDB::instantiate(String("CollisionShape") + dimension));
+		const bool is_flat = String(dimension) == "2D";
+		const Ref<Resource> form = ClassDB::instantiate(is_flat ? "RectangleShape2D" : "BoxShape3D");
+		form->set("size", is_flat ? Variant(Vector2(50, 50) * p_size) : Variant(Vector3(1, 1, 1) * p_size));
+		shape->set("shape", form);
+		node->add_child(shape);
+		node->set_name(p_name);
+		node->set("position", place(p_x));
+		p_level->add_child(node);
+		return node;
+	}
+	void enter(Node *p_level) {
+		change(TITLE);
+		std::erase_if(files, [](const Ref<PackedScene> &each) { return each->get_path() == LEVEL; });
+		file(LEVEL, p_level);
+		change(LEVEL);
+	}
+	void save() { memdelete(act(SAVING, doing(SAVE_THE_SCENE))); }
+	void load() { memdelete(act(SAVING, doing(LOAD_THE_SCENE))); }
+	/// A state that counts how often it was entered, and leads back.
+	static Ref<Resource> counts(const char *p_state, const char *p_back) {
+		return state(p_state,
+				Array::make(make("SCSetVariableAction", {{"variable_name", "times"}, {"operation", 1}, {"value", 1}})),
+				Array::make(transition("FINISHED", p_back)));
+	}
+	/// Waits for that event, and counts it.
+	static Ref<Resource> counter(const char *p_event, const Array &p_actions = Array()) {
+		return design(Array::make(state("Waiting", p_actions, Array::make(transition(p_event, "Counting"))),
+							  counts("Counting", "Waiting")),
+				Array::make(variable("times", 0)));
+	}
+};
+
+TEST_F(ContinuedTest, AKeyThatIsUpByNowHasBeenLetGo) {
+	const Array let_go = Array::make(
+			make("SCEventOnInputAction", {{"input_action", "Key: R"}, {"when", 1}, {"event_name", "let go"}}));
+	for (const bool held_then : {true, false}) {
+		for (const bool held_now : {true, false}) {
+			Node *top = put("Level");
+			put("Bow", top, Vector2(), counter("let go", let_go));
+			enter(top);
+			key(KEY_R, held_then);
+			run(0.05);
+			save();
+			key(KEY_R, held_now);
+			load_the_next_day(LEVEL);
+			run(0.05);
+			const int shots = held_then && !held_now;
+			EXPECT_EQ(held("Bow", "times"), Variant(shots)) << held_then << held_now;
+			key(KEY_R, false);
+			run(0.05);
+			EXPECT_EQ(held("Bow", "times"), Variant(shots + held_now)) << held_then << held_now;
+		}
+	}
+}
+
+} // namespace
