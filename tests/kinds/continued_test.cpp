@@ -85,4 +85,30 @@ TEST_F(ContinuedTest, AKeyThatIsUpByNowHasBeenLetGo) {
 	}
 }
 
+TEST_F(ContinuedTest, APotionFromTheBagIsStillInItsQuickSlot) {
+	const Ref<Resource> potion = item("Potion");
+	potion->take_over_path("res://potion.tres");
+	Node *top = put("Level");
+	inventory("Bag", put("Hero", top, Vector2(), design(Array::make(state("Idle", Array())))),
+			{{"starts_with", Array::make(stack(potion, 3))}});
+	inventory("Sack", top);
+	enter(top);
+	const Array in_bag = in_scene("Hero/Bag")->get("held"), in_sack = in_scene("Sack")->get("held");
+	give("Hero", "quick", in_bag[0]);
+	give("Hero", "all", in_bag);
+	give("Hero", "none", in_sack);
+	save();
+	act(SAVING, doing(SAVE, {{"slot", "values"}}), {{"none", in_sack}});
+	load_the_next_day(LEVEL);
+	const auto expect_potions = [&](const Variant &p_stack) {
+		ASSERT_TRUE(p_stack.get_validated_object());
+		EXPECT_EQ(p_stack.get_validated_object()->get("item"), Variant(potion));
+		EXPECT_EQ(p_stack.get_validated_object()->get("how_many"), Variant(3));
+	};
+	expect_potions(held("Hero", "quick"));
+	ASSERT_EQ(Array(held("Hero", "all")).size(), 1);
+	expect_potions(Array(held("Hero", "all"))[0]);
+	EXPECT_EQ(held("Hero", "none"), Variant(Array()));
+}
+
 } // namespace

@@ -58,8 +58,7 @@ static func write(record: Dictionary, path: String) -> bool:
 	for about in _holders_in(written):
 		about.held = about.held.map(_row_of).filter(func(row): return row != null)
 	assert(not _unknown_in(written), "The tables of tallowmere_scene_file.gd don't know %s." % [_unknown_in(written)])
-	# With a line for each value, one with large maps would be six times as long.
-	return SCMachineBase.native_helper(&"save_game_write", [path, JSON.stringify(JSON.from_native(written))])
+	return SCMachineBase.native_helper(&"save_game_write", [path, written])
 
 
 # Empty when there is no record in it.
@@ -108,15 +107,12 @@ static func _holders_in(record: Dictionary) -> Array:
 
 
 static func _row_of(stack: SCItemStack) -> Variant:
-	var note = ProjectFiles.noted(stack.item)
-	return [note[0], stack.how_many, note[1]] if note else null
+	var note = ProjectFiles.noted(stack)
+	return [note[0], note[2], note[1]] if note else null
 
 
 static func _stack_of(row: Variant) -> SCItemStack:
-	if not row is Array or row.size() != 3 or not row[1] is int or row[1] < 1:
-		return null
-	var item := ProjectFiles.find([row[0], row[2]]) as SCItem
-	return SCItemStack.of(item, row[1]) if item else null
+	return ProjectFiles.find([row[0], row[2], row[1]]) if row is Array and row.size() == 3 else null
 
 
 # ---- What there is in it ----
