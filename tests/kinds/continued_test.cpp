@@ -111,4 +111,33 @@ TEST_F(ContinuedTest, APotionFromTheBagIsStillInItsQuickSlot) {
 	EXPECT_EQ(held("Hero", "none"), Variant(Array()));
 }
 
+TEST_F(ContinuedTest, ABattleThatWasSavedInTheMiddleHangsNoLaterOne) {
+	const auto tells = [](const char *p_whom, const char *p_event) {
+		return make("SCSendEventAction",
+				{{"event_name", p_event}, {"reach", 3}, {"to_node_path", NodePath(String("../../") + p_whom)}});
+	};
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), hero_design);
+	put("Referee", top, Vector2(),
+			design(Array::make(state("Heros Turn", Array(), Array::make(transition("strike", "Foes Turn"))),
+					state("Foes Turn", Array::make(tells("Foe", "turn")), Array::make(transition("done", "Leaving"))),
+					state("Leaving", Array::make(make(CHANGE, {{"scene_path", CAVE}}))))));
+	put("Foe", top, Vector2(),
+			design(Array::make(state("Waiting", Array(), Array::make(transition("turn", "Striking"))),
+					state("Striking", Array::make(make("SCWaitAction", {{"seconds", 0.2}})),
+							Array::make(transition("FINISHED", "Answering"))),
+					state("Answering", Array::make(tells("Referee", "done")),
+							Array::make(transition("FINISHED", "Waiting"))))));
+	enter(top);
+	send("Referee", "strike");
+	run(0.05);
+	save();
+	load_the_next_day(LEVEL);
+	ASSERT_EQ(state_of("Referee"), "Foes Turn");
+	run(0.5);
+	ASSERT_EQ(running(), "Cave");
+	change(LEVEL);
+	EXPECT_EQ(state_of("Referee"), "Heros Turn");
+}
+
 } // namespace

@@ -22,6 +22,8 @@ static func note(machine: Node, about: Dictionary, path_of: Dictionary, turns_ba
 				about.get_or_add("seen", {})[path_of[node]] = seen[node]
 	else:
 		about.merge(machine._core_doing())
+	if about.has("asked_by"):
+		about.asked_by = NotedValues.all_noted(about.asked_by, path_of)
 	note_values(machine, about, path_of)
 
 
@@ -80,13 +82,13 @@ static func leave_states(machine: Node, about: Dictionary) -> void:
 	machine.set_paused(true)
 
 
-# It stays paused. The game may have been changed since, and have other states.
-static func go_on(machine: Node, about: Dictionary) -> void:
+# It stays paused. The game may have been changed since, and have other states. `nodes` is who is in the scene, by their paths.
+static func go_on(machine: Node, about: Dictionary, nodes: Dictionary) -> void:
 	if about.get("is_to_begin"):
 		machine._start_if_it_can()
 	var states := _states_in(machine, about)
 	if states:
-		machine._core_go_on(states, about)
+		machine._core_go_on(states, _doing_in(about, nodes))
 		machine.set_paused(true)
 
 
@@ -99,8 +101,12 @@ static func leave_beside(machine: Node, about: Dictionary) -> bool:
 	return true
 
 
-static func go_on_beside(machine: Node, about: Dictionary) -> void:
-	machine._core_go_on_beside(_states_in(machine, about), about)
+static func go_on_beside(machine: Node, about: Dictionary, nodes: Dictionary) -> void:
+	machine._core_go_on_beside(_states_in(machine, about), _doing_in(about, nodes))
+
+
+static func _doing_in(about: Dictionary, nodes: Dictionary) -> Dictionary:
+	return about.merged({"asked_by": NotedValues.all_found(about.get("asked_by", {}), nodes)}, true)
 
 
 static func _states_in(machine: Node, about: Dictionary) -> Array:

@@ -145,9 +145,9 @@ func _let_go_on() -> Array:
 			if not is_instance_valid(machines[path]):
 				continue
 			if machines[path] == _asking:
-				SceneMachines.go_on_beside(_asking, _about(path))
+				SceneMachines.go_on_beside(_asking, _about(path), everybody)
 			else:
-				SceneMachines.go_on(machines[path], _about(path))
+				SceneMachines.go_on(machines[path], _about(path), everybody)
 		# Some bring others along, which run a template for them.
 		more_come = new_ones and _waiting()
 		if more_come:
