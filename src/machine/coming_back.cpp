@@ -420,6 +420,8 @@ void SCMachineBase::_core_begin_without_record() {
 	}
 	paused = false;
 	Hold hold(this);
+	// It was stopped when it left the states that it began in.
+	call(SC_NAME("_connect_system_events"));
 	std::vector<SCRun *> &runs = hold.scratch().runs;
 	runs = live_runs();
 	for (SCRun *run : runs) {

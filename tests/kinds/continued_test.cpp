@@ -85,6 +85,84 @@ TEST_F(ContinuedTest, AKeyThatIsUpByNowHasBeenLetGo) {
 	}
 }
 
+TEST_F(ContinuedTest, WhoeverStandsInATrapIsCaughtOnce) {
+	const Ref<Resource> designs[] = {counter("body_entered"),
+			counter("caught", Array::make(make("SCEventOnCollisionAction", {{"event_name", "caught"}}))),
+			counter("caught",
+					Array::make(make(
+							"SCEventOnSignalAction", {{"signal_name", "body_entered"}, {"event_name", "caught"}})))};
+	for (const char *flat_or_deep : {"2D", "3D"}) {
+		dimension = flat_or_deep;
+		Node *top = put("Level");
+		put("Hero", top, Vector2(), hero_design);
+		for (int i = 0; i < 3; i++) {
+			machine_below(solid("Area", vformat("Trap%d", i).utf8().get_data(), top, (float)i * 4), designs[i]);
+			solid("CharacterBody", vformat("Wolf%d", i).utf8().get_data(), top, (float)i * 4 + 2, 0.5f);
+		}
+		enter(top);
+		const auto move_by = [&](float p_x) {
+			for (int i = 0; i < 3; i++) {
+				in_scene(vformat("Wolf%d", i).utf8().get_data())->set("position", place((float)i * 4 + p_x));
+			}
+			run(0.2);
+		};
+		const auto expect = [&](int p_times, const char *p_when) {
+			for (int i = 0; i < 3; i++) {
+				EXPECT_EQ(held(vformat("Trap%d", i).utf8().get_data(), "times"), Variant(p_times))
+						<< dimension << " " << i << " " << p_when;
+			}
+		};
+		move_by(0);
+		expect(1, "at first");
+		save();
+		change(CAVE);
+		change(LEVEL);
+		run(0.2);
+		expect(1, "after a visit");
+		move_by(2);
+		load();
+		run(0.2);
+		expect(1, "loaded into the running scene");
+		load_the_next_day(LEVEL);
+		run(0.2);
+		expect(1, "the next day");
+		move_by(2);
+		move_by(0);
+		expect(2, "caught again");
+	}
+}
+
+/// An update has other states for the plate, and the game was saved in the very moment in which the room noticed him.
+TEST_F(ContinuedTest, WhoeverHasntHeardOfSomebodyHearsThatHeIsThere) {
+	Node *top = put("Level");
+	const auto put_area = [&](const char *p_name, float p_x, const Array &p_states) {
+		machine_below(solid("Area", p_name, top, p_x), design(p_states));
+	};
+	put_area("Plate", 0,
+			Array::make(state("Up", Array(), Array::make(transition("body_entered", "Down"))), state("Down", Array())));
+	put_area("Checkpoint", 9,
+			Array::make(state("Waiting", Array(), Array::make(transition("body_entered", "Saving"))),
+					state("Saving", Array::make(make(SAVING, doing(SAVE_THE_SCENE))))));
+	put_area("Room", 9,
+			Array::make(state("Quiet", Array(), Array::make(transition("body_entered", "Fight"))),
+					state("Fight", Array())));
+	solid("CharacterBody", "Stone", top, 0, 0.5f);
+	solid("CharacterBody", "Hero", top, 5, 0.5f);
+	enter(top);
+	run(0.1);
+	in_scene("Hero")->set("position", place(9));
+	run(0.1);
+	ASSERT_EQ(state_of("Plate"), "Down");
+	ASSERT_EQ(state_of("Room"), "Fight");
+	const char *const path = "user://tallowmere/save.scene.json";
+	ASSERT_TRUE(saved(path).contains("Quiet"));
+	write(saved(path).replace("Down", "Pressed"), path);
+	load_the_next_day(LEVEL);
+	run(0.2);
+	EXPECT_EQ(state_of("Plate"), "Down");
+	EXPECT_EQ(state_of("Room"), "Fight");
+}
+
 TEST_F(ContinuedTest, APotionFromTheBagIsStillInItsQuickSlot) {
 	const Ref<Resource> potion = item("Potion");
 	potion->take_over_path("res://potion.tres");
@@ -111,6 +189,7 @@ TEST_F(ContinuedTest, APotionFromTheBagIsStillInItsQuickSlot) {
 	EXPECT_EQ(held("Hero", "none"), Variant(Array()));
 }
 
+/// The foe's answer ends his turn; nobody else has led the referee on. So the next battle begins with the hero's turn.
 TEST_F(ContinuedTest, ABattleThatWasSavedInTheMiddleHangsNoLaterOne) {
 	const auto tells = [](const char *p_whom, const char *p_event) {
 		return make("SCSendEventAction",

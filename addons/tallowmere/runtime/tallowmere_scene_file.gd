@@ -36,6 +36,8 @@ const NODE := {
 	"is_written": TYPE_BOOL,
 	# In what it differs from a fresh one.
 	"properties": TYPE_DICTIONARY, "files": TYPE_DICTIONARY, "within": TYPE_DICTIONARY,
+	# tallowmere_scene_touches.gd
+	"touches": TYPE_DICTIONARY,
 	# tallowmere_own_state.gd
 	"groups": TYPE_DICTIONARY, "heading": TYPE_VECTOR2, "is_current": TYPE_BOOL, "picture": TYPE_ARRAY, "clip": TYPE_ARRAY,
 	"is_held": TYPE_BOOL, "sound": TYPE_ARRAY, "tree": TYPE_DICTIONARY, "plays": TYPE_BOOL, "time_left": TYPE_FLOAT,
@@ -45,7 +47,7 @@ const NODE := {
 	"states": TYPE_ARRAY, "way": TYPE_ARRAY, "outside_since": TYPE_INT, "actions": TYPE_DICTIONARY,
 	"came_from": TYPE_DICTIONARY, "asked_by": TYPE_DICTIONARY, "kept": TYPE_DICTIONARY, "answers": TYPE_DICTIONARY,
 	"waits": TYPE_DICTIONARY, "gathered": TYPE_DICTIONARY, "times": TYPE_DICTIONARY,
-	"paused": TYPE_BOOL, "ways": TYPE_DICTIONARY,
+	"paused": TYPE_BOOL, "ways": TYPE_DICTIONARY, "turned_back": TYPE_BOOL,
 	"seen": TYPE_DICTIONARY, "values": TYPE_DICTIONARY, "is_to_begin": TYPE_BOOL,
 }
 # Its place is a Vector2 or a Vector3.

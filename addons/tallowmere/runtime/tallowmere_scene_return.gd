@@ -12,6 +12,7 @@ const SceneLoot := preload("tallowmere_scene_loot.gd")
 const SceneMachines := preload("tallowmere_scene_machines.gd")
 const SceneMenus := preload("tallowmere_scene_menus.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
+const SceneTouches := preload("tallowmere_scene_touches.gd")
 
 # Nobody is to save half of a scene.
 static var is_under_way := false
@@ -28,6 +29,8 @@ var _origins: Origins
 var _nodes := {}
 # The machines that somebody had paused.
 var _paused := []
+# Those that go on just where they were.
+var _as_before := []
 
 
 static func put_back(scene: Node, record: Dictionary, asking: Node = null) -> void:
@@ -90,6 +93,7 @@ func _go() -> void:
 			machine._core_begin_without_record()
 	for path in _nodes:
 		SceneNodes.settle(_node_at(path))
+	SceneTouches.know_again(_scene.get_tree(), _record.nodes, _nodes, _as_before + [_asking])
 	_give_focus_back()
 
 
@@ -146,8 +150,8 @@ func _let_go_on() -> Array:
 				continue
 			if machines[path] == _asking:
 				SceneMachines.go_on_beside(_asking, _about(path), everybody)
-			else:
-				SceneMachines.go_on(machines[path], _about(path), everybody)
+			elif SceneMachines.go_on(machines[path], _about(path), everybody):
+				_as_before.append(machines[path])
 		# Some bring others along, which run a template for them.
 		more_come = new_ones and _waiting()
 		if more_come:
