@@ -116,8 +116,8 @@ public:
 
 	// ---- Scenes that are left and saved ----
 
-	/// Its innermost states; from where it came into each of its states, what is over there, and what actions have to know
-	/// again. All go by name.
+	/// Its innermost states; from where it came into each of its states, which machine's event began that, what is over there,
+	/// and what actions have to know again. All go by name.
 	Dictionary _core_doing();
 	/// The same for one that has led out of the scene or has paused the game: where it comes back to. Empty when it begins
 	/// anew. p_menus: the states that have opened what is shut then. "led_there" has the names of those that it was in on the way
