@@ -183,9 +183,7 @@ static func _row_of(record: Dictionary) -> Dictionary:
 
 static func _record_in(row: Dictionary) -> Dictionary:
 	return {"template": ProjectFiles.find(row.template), "name": StringName(row.name), "timers": row.timers,
-			"values": NotedValues.all_found(row.values),
-			# Games saved by earlier versions don't say these.
-			"waits": row.get("waits") == true, "holder": StringName(str(row.get("holder", row.name))),
+			"values": NotedValues.all_found(row.values), "waits": row.waits, "holder": row.holder,
 			"inventories": row.inventories.map(func(inventory):
 				return {"name": inventory.name, "is_worn": inventory.is_worn, "stacks": inventory.held})}
 
