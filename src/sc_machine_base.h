@@ -685,7 +685,7 @@ private:
 	bool find_way_on(SCRun *p_run, const std::vector<SCFormerState> &p_former, SCWayBack &r_back);
 	Dictionary doing_in(const SCWayBack &p_back);
 	Dictionary noted_ways();
-	void go_on_knowing_ways(const Dictionary &p_ways);
+	void know_way_to(const SCRun *p_run, const Dictionary &p_ways);
 
 	// machine/stopping
 	/// p_take_up: called for each run before its actions are entered.

@@ -287,6 +287,7 @@ void SCMachineBase::know_where_from(SCRun *p_run, const Dictionary &p_doing) {
 	const Dictionary came_from = p_doing.get("came_from", Dictionary());
 	p_run->came_from = find_state(came_from.get(p_run->state->state_name, StringName()));
 	p_run->previous = p_run->came_from;
+	know_way_to(p_run, p_doing.get("ways", Dictionary()));
 }
 
 void SCMachineBase::_core_go_on(const Array &p_leaves, const Dictionary &p_doing) {
@@ -301,7 +302,6 @@ void SCMachineBase::_core_go_on(const Array &p_leaves, const Dictionary &p_doing
 		extend_way(named_state(name));
 	}
 	resume_in(p_leaves, [&](SCRun *run) { take_up(run, p_doing, done_outside); });
-	go_on_knowing_ways(p_doing.get("ways", Dictionary()));
 	for (SCRun *run : live_runs()) {
 		know_where_from(run, p_doing);
 	}

@@ -335,35 +335,32 @@ Dictionary SCMachineBase::noted_ways() {
 	return ways;
 }
 
-/// Players may have changed the file, and the game may have other states by now.
-void SCMachineBase::go_on_knowing_ways(const Dictionary &p_ways) {
-	const auto take = [&](const StringName &p_around, std::vector<SCFormerState> &r_former) {
-		r_former.clear();
-		for (const Variant &row : Array(p_ways.get(p_around, Array()))) {
-			const Array parts = row;
-			if (parts.size() != 3) {
-				continue;
-			}
-			SCFormerState each{(uint32_t)(int64_t)parts[0], (SCFormerState::Left)(int)parts[1], {}};
-			const Array states = parts[2];
-			bool is_known = !states.is_empty();
-			for (const Variant &state : states) {
-				const Array about = state;
-				const Ref<SCMachineState> known(about.size() >= 3 ? named_state(about[0]) : nullptr);
-				is_known &= known.is_valid();
-				if (is_known) {
-					each.states.push_back({known, String(about[1]).utf8().get_data(), 0, about[2], nullptr,
-							about.size() > 3 ? about[3] : Variant()});
-				}
-			}
+/// What stood in the place of a run that has come back. Players may have changed the file, and the game may have other states
+/// by now.
+void SCMachineBase::know_way_to(const SCRun *p_run, const Dictionary &p_ways) {
+	std::vector<SCFormerState> &known = p_run->parent ? p_run->parent->former : former;
+	std::erase_if(known, [&](const SCFormerState &p_each) { return p_each.slot == p_run->parent_slot; });
+	const StringName around = p_run->parent ? p_run->parent->state->state_name : StringName();
+	for (const Variant &row : Array(p_ways.get(around, Array()))) {
+		const Array parts = row;
+		if (parts.size() != 3 || (uint32_t)(int64_t)parts[0] != p_run->parent_slot) {
+			continue;
+		}
+		SCFormerState each{p_run->parent_slot, (SCFormerState::Left)(int)parts[1], {}};
+		const Array states = parts[2];
+		bool is_known = !states.is_empty();
+		for (const Variant &state : states) {
+			const Array about = state;
+			const Ref<SCMachineState> found(about.size() >= 3 ? named_state(about[0]) : nullptr);
+			is_known &= found.is_valid();
 			if (is_known) {
-				r_former.push_back(std::move(each));
+				each.states.push_back({found, String(about[1]).utf8().get_data(), 0, about[2], nullptr,
+						about.size() > 3 ? about[3] : Variant()});
 			}
 		}
-	};
-	take(StringName(), former);
-	for (SCRun *run : live_runs()) {
-		take(run->state->state_name, run->former);
-		forget_since(run->parent ? run->parent->former : former, run->parent_slot, run->state.ptr());
+		if (is_known) {
+			known.push_back(std::move(each));
+		}
 	}
+	forget_since(known, p_run->parent_slot, p_run->state.ptr());
 }

@@ -116,7 +116,8 @@ func _go() -> void:
 		# Some have taken others along.
 		if is_instance_valid(_nodes[path]):
 			_give_back(path, _nodes[path])
-	for path in machines:
+	SCPauseGameAction._keep_them_running()
+	for path in _machines():
 		SceneMenus.show_as_then(_about(path), _nodes)
 	_nodes.keys().map(_put_into_hand)
 	SceneLoot.put_back(_scene, _record.loot)
@@ -174,15 +175,19 @@ func _give_focus_back() -> void:
 		control.grab_focus()
 
 
-# A pause that has begun since ends, as no menu was open then. Who has paused the game isn't always in the record with its states:
-# it may have saved the game itself, or loads it now.
+# A pause that has begun since ends, unless its menu was open then, too: that stays as it is now. Who has paused the game isn't
+# always in the record with its states: it may have saved the game itself, or loads it now.
 func _end_later_pause() -> void:
 	var pausing := SCPauseGameAction._pausing_machine()
 	var path = _nodes.find_key(pausing) if pausing else null
 	if not _asking or not path:
 		return
-	if _record.open_menus:
-		# Nor is this one shut then.
+	var path_of := {}
+	for each in _nodes:
+		path_of[_nodes[each]] = each
+	var open := SceneMenus.open_in(_scene, path_of, [pausing])
+	if open.any(func(menu): return menu in _record.open_menus):
+		_record.open_menus += open
 		_about(path).erase("states")
 		_about(path).erase("seen")
 		return
