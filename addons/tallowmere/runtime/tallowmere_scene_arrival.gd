@@ -1,7 +1,8 @@
-# How a scene comes, whoever brings it: Change Scene, or a script by itself. To a script's, the same one again is a restart, and
-# any other begins a new game.
+# How a scene comes, whoever brings it.
 #
-# When somebody had left it, all is put back first. Then everybody begins or goes on, and what is done from there on counts.
+# First all is put back as it was left. Then everybody begins or goes on, and what is done from there on counts.
+#
+# Scripts go to scenes by themselves, without Change Scene: the same one again is a restart, and any other begins a new game.
 extends RefCounted
 
 const CarryOver := preload("tallowmere_carry_over.gd")
@@ -23,7 +24,7 @@ static var _running := 0
 static var _file := ""
 
 
-# ---- Scripts that go somewhere by themselves ----
+# ---- By a script ----
 
 # Called as the first machine of a scene begins.
 static func follow(scene: Node) -> void:
@@ -69,8 +70,8 @@ static func _arrive_by_script(scene: Node) -> void:
 
 # ---- Whoever brings it ----
 
-# The scene enters the tree, and its children don't yet. `spot`: where the player arrives. `stays_paused`: the game was paused
-# before, and goes on so.
+# Called as the scene enters the tree, before its children do. `spot`: where the player arrives. `stays_paused`: the game had been
+# paused before somebody asked for the scene, and goes on so.
 static func arrive(scene: Node, spot := &"", stays_paused := false) -> void:
 	coming = scene
 	begins_again = _is_running_anew(scene)
@@ -91,19 +92,24 @@ static func _call_later(what: Callable) -> void:
 
 
 static func _be_there(scene: Variant, record: Dictionary, spot: StringName, has_arrived: bool) -> void:
-	var is_there: bool = is_instance_valid(scene) and scene.is_inside_tree()
 	# Somebody may have loaded a saved game, which knows better.
-	if record and is_there and is_same(scene, coming):
+	if record and _runs(scene) and is_same(scene, coming):
 		load(SCENE_RETURN).put_back(scene, record)
-	if is_there and not has_arrived and not Doorway.arrive(scene, spot) and not scene.find_child(spot, true, false):
+	if not has_arrived and _runs(scene) and not Doorway.arrive(scene, spot) and not scene.find_child(spot, true, false):
 		Warnings.say("Change Scene: there is no %s in %s to arrive at, so the player stays where the scene has them. "
 				% [spot, scene.name] + "Give a node there this name, or pick another under Arrive At.")
 	if record:
 		load(SCENE_RETURN).let_others_begin()
-	if is_there and is_instance_valid(scene):
+	if _runs(scene):
 		Doorway.forget_way_in(scene)
 		SCInventory.fit_numbers_in(scene.get_tree())
 		if spot:
 			Doorway.let_stand_in_it(scene)
 		saved_early.values().map(func(save): save.call())
-	coming = null
+	if is_same(scene, coming):
+		coming = null
+
+
+# Anybody may go elsewhere by a script.
+static func _runs(scene: Variant) -> bool:
+	return is_instance_valid(scene) and scene.is_inside_tree()

@@ -9,8 +9,8 @@ extends RefCounted
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
 
 
-# Who comes back otherwise than as he is, since the game is paused: machine -> the state in which he pauses it anew, or null when he
-# is back where he was before. `saving`: the machine that saves the game, or null.
+# Who comes back otherwise than as he is, since the game is paused: machine -> the pause that he begins anew, or nothing when he is
+# back where he was before. `saving`: the machine that saves the game, or null.
 #
 # Whoever has a choice made for another machine has it made once more, or that one would wait for ever. But the menu in which the
 # game is saved is shut, and whoever waits for that is back where he was before, too.
@@ -20,20 +20,20 @@ static func back_from_pause(saving: Variant) -> Dictionary:
 		var asker = pause.asked_by
 		var is_page: bool = back.has(asker) and not back[asker]
 		var is_answer: bool = asker and not is_page and not _saves_in_menu_of(pause.machine, saving)
-		back[pause.machine] = pause.state if is_answer else null
+		back[pause.machine] = pause if is_answer else {}
 		if asker and not is_answer:
-			back[asker] = null
+			back[asker] = {}
 	return back
 
 
 # Also when one of its buttons does, or has somebody else do it.
 static func _saves_in_menu_of(machine: SCMachine, saving: Variant) -> bool:
-	var shown := _shown_for_a_while(machine)
+	var menus := _shown_for_a_while(machine) + _brought_around(machine)
 	var savers := []
 	while saving and not savers.has(saving):
 		savers.append(saving)
 		saving = saving._core_asked_by()
-	return savers.has(machine) or savers.any(func(saver): return shown.any(func(menu): return menu.is_ancestor_of(saver)))
+	return savers.has(machine) or savers.any(func(saver): return menus.any(func(menu): return menu.is_ancestor_of(saver)))
 
 
 # Their paths. `path_of`: who is in the scene. `machines`: those that begin anew.
@@ -47,16 +47,24 @@ static func open_in(scene: Node, path_of: Dictionary, machines: Array) -> Array:
 	return open.filter(func(menu): return path_of.has(menu)).map(func(menu): return path_of[menu])
 
 
-# A scene that has done nothing but open its menu.
+# Scenes that have come for the pause.
 static func _come_for_pause(machines: Array) -> Array:
 	var menus := []
 	for pause in SCPauseGameAction._pauses():
-		var node: Node = pause.machine if machines.has(pause.machine) and not doing_on_return(pause.machine) else null
-		while node:
-			if is_on_screen(node) and SceneNodes.made_of(node):
-				menus.append(node)
-			node = node.get_parent()
+		if machines.has(pause.machine) and not doing_on_return(pause.machine):
+			menus += _brought_around(pause.machine)
 	return menus
+
+
+# What the game has made, and the machine is part of.
+static func _brought_around(machine: SCMachine) -> Array:
+	var brought := []
+	var node: Node = machine
+	while node:
+		if is_on_screen(node) and SceneNodes.made_of(node):
+			brought.append(node)
+		node = node.get_parent()
+	return brought
 
 
 # What is on the screen and runs on in the pause of these machines. All of a layer may: then only what they show there is their

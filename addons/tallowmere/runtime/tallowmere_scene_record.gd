@@ -10,6 +10,7 @@ const SceneLoot := preload("tallowmere_scene_loot.gd")
 const SceneMachines := preload("tallowmere_scene_machines.gd")
 const SceneMenus := preload("tallowmere_scene_menus.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
+const SceneTouches := preload("tallowmere_scene_touches.gd")
 const WayOut := preload("tallowmere_way_out.gd")
 
 var _scene: Node
@@ -17,7 +18,7 @@ var _scene: Node
 var _saving: Node
 # The machines that come back to where they were before.
 var _turning_back: Array
-# Those that pause the game anew -> the state in which they do.
+# Those that pause the game anew -> the pause.
 var _pausing_anew := {}
 var _origins: Origins
 # Those whom the record is about, and with them those who are carried over into other scenes.
@@ -153,8 +154,9 @@ func _note(path: String) -> Dictionary:
 	var about: Dictionary = SCMachineBase.native_helper(&"differences", [node, fresh])
 	_note_place(node, about)
 	OwnState.note(node, fresh, about, _scene)
+	SceneTouches.note(node, about, _everybody.path_of)
 	if node is SCMachine:
-		SceneMachines.note(node, about, _everybody.path_of, _turning_back.has(node), _pausing_anew.get(node))
+		SceneMachines.note(node, about, _everybody.path_of, _turning_back.has(node), _pausing_anew.get(node, {}))
 		if node == _saving and about.has("way"):
 			about.way = _without_rounds(about.way)
 	return about

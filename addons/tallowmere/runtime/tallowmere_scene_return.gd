@@ -12,6 +12,7 @@ const SceneLoot := preload("tallowmere_scene_loot.gd")
 const SceneMachines := preload("tallowmere_scene_machines.gd")
 const SceneMenus := preload("tallowmere_scene_menus.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
+const SceneTouches := preload("tallowmere_scene_touches.gd")
 
 # Nobody is to save half of a scene.
 static var is_under_way := false
@@ -30,6 +31,8 @@ var _origins: Origins
 var _nodes := {}
 # The machines that somebody had paused.
 var _paused := []
+# Those that go on just where they were.
+var _as_before := []
 
 
 # Before the children of the scene are in the tree. Its machines wait for `put_back`, and all others for `let_others_begin`.
@@ -119,9 +122,8 @@ func _go() -> void:
 	_nodes.keys().map(_put_into_hand)
 	SceneLoot.put_back(_scene, _record.loot)
 	Outside.put_back(_scene, _record.outside, _asking != null)
+	_catch_up_with_frame()
 	_give_focus_back()
-	# Else it would come on top of what they do as they go on.
-	SCMachineBase.native_helper(&"land_changes", [])
 	var all := _let_go_on()
 	Outside.put_pointer_back(_record.outside)
 	# It got its values before all were there.
@@ -144,6 +146,16 @@ func _go() -> void:
 	beginning_anew = null
 	for path in _nodes:
 		SceneNodes.settle(_node_at(path))
+	SceneTouches.know_again(_scene.get_tree(), _record.nodes, _nodes, _as_before + [_asking])
+
+
+# What would be so only at its end: it would come on top of what machines do as they go on, and they would see bodies where the
+# scene's file has them.
+func _catch_up_with_frame() -> void:
+	SCMachineBase.native_helper(&"land_changes", [])
+	for node in _nodes.values():
+		if is_instance_valid(node) and (node is PhysicsBody2D or node is PhysicsBody3D):
+			SCMachineBase.native_helper(&"put_in_physics", [node])
 
 
 # What was in a hand is in it again, since its owner is in a state that counts on it.
@@ -200,9 +212,9 @@ func _let_go_on() -> Array:
 			if not is_instance_valid(machines[path]):
 				continue
 			if machines[path] == _asking:
-				SceneMachines.go_on_beside(_asking, _about(path))
-			else:
-				SceneMachines.go_on(machines[path], _about(path))
+				SceneMachines.go_on_beside(_asking, _about(path), everybody)
+			elif SceneMachines.go_on(machines[path], _about(path), everybody):
+				_as_before.append(machines[path])
 		# Some bring others along, which run a template for them.
 		more_come = new_ones and _waiting()
 		if more_come:

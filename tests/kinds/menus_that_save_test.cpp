@@ -1,0 +1,209 @@
+// Menus and choices that pause the game, when that is saved, loaded or left in one of them.
+#include "saves_stage.h"
+
+using namespace stage;
+
+namespace {
+
+class MenusThatSaveTest : public SavingScenesTest {
+protected:
+	static constexpr const char *LEVEL = "res://level.tscn", *MENU = "res://menu.tscn";
+	const Array saving = Array::make(make(SAVING, {{"what", SAVE_THE_SCENE}})),
+				loading = Array::make(make(SAVING, {{"what", LOAD_THE_SCENE}})),
+				leaving = Array::make(make(CHANGE, {{"scene_path", CAVE}}));
+
+	static Ref<Resource> tells(const char *p_path, const char *p_event) {
+		return make("SCSendEventAction", {{"event_name", p_event}, {"reach", 3}, {"to_node_path", NodePath(p_path)}});
+	}
+	static Ref<Resource> pauses(const NodePath &p_page = NodePath()) {
+		return make("SCPauseGameAction", {{"keep_running_path", p_page}});
+	}
+	static Ref<Resource> resumes() { return make("SCPauseGameAction", {{"what", 1}}); }
+	static Ref<Resource> shows(const NodePath &p_page, bool p_on = true) {
+		return make("SCSetVisibleAction", {{"node_path", p_page}, {"what", p_on ? 0 : 1}});
+	}
+
+	/// On the screen: a page, a machine that shows it while the game is paused, and a button on it that saves and loads.
+	void add_menu(Node *p_screen, const char *p_name, const Ref<Resource> &p_answer = nullptr) {
+		Node *page = Object::cast_to<Node>(ClassDB::instantiate("Panel"));
+		page->set_name(String(p_name) + "Page");
+		p_screen->add_child(page);
+		put("Button", page, Vector2(),
+				design(Array::make(state("Ready", Array(),
+										   Array::make(transition("save", "Saving"), transition("load", "Loading"))),
+						state("Saving", saving, Array::make(transition("FINISHED", "Ready"))),
+						state("Loading", loading, Array::make(transition("FINISHED", "Ready"))))));
+		const NodePath path(String("../../") + page->get_name());
+		put(p_name, p_screen, Vector2(),
+				design(Array::make(
+						state("Shut", Array::make(shows(path, false)), Array::make(transition("open", "Open"))),
+						state("Open", Array::make(shows(path), pauses(path)),
+								Array::make(transition("shut", "Closing"))),
+						state("Closing", Array::make(resumes(), p_answer),
+								Array::make(transition("FINISHED", "Shut"))))));
+	}
+	Node *level_with_screen() {
+		Node *top = put("Level"), *screen = Object::cast_to<Node>(ClassDB::instantiate("CanvasLayer"));
+		screen->set_name("Screen");
+		top->add_child(screen);
+		return top;
+	}
+	void enter(Node *p_level) {
+		put("Hero", p_level, Vector2(), hero_design);
+		file(LEVEL, p_level);
+		change(LEVEL);
+	}
+	void press(const String &p_menu, const char *p_event) {
+		send((String("Screen/") + p_menu + "Page/Button").utf8().get_data(), p_event);
+		run(0.05);
+	}
+	void expect_open(const String &p_menu, bool p_open, const std::string &p_how) {
+		const Node *menu = in_scene((String("Screen/") + p_menu).utf8().get_data());
+		EXPECT_EQ(machine_in(const_cast<Node *>(menu))->get("current_state").stringify(), p_open ? "Open" : "Shut")
+				<< p_how;
+		EXPECT_EQ(in_scene((String("Screen/") + p_menu + "Page").utf8().get_data())->get("visible"), Variant(p_open))
+				<< p_how;
+	}
+};
+
+} // namespace
+
+TEST_F(MenusThatSaveTest, OnesThatStayOpenHearKeysAndOthersAreShut) {
+	Node *top = level_with_screen();
+	for (const char *name : {"Menu", "GameOver"}) {
+		add_menu(top->get_node<Node>("Screen"), name);
+	}
+	enter(top);
+	send("Screen/Menu", "open");
+	press("Menu", "save");
+	press("Menu", "load");
+	expect_open("Menu", true, "loaded where it was saved");
+	EXPECT_TRUE(tree->is_paused());
+	EXPECT_TRUE(machine_in(in_scene("Screen/Menu"))->can_process());
+	send("Screen/Menu", "shut");
+	EXPECT_FALSE(machine_in(in_scene("Screen/Menu"))->get("process_mode") == Variant(Node::PROCESS_MODE_ALWAYS));
+	send("Screen/GameOver", "open");
+	press("GameOver", "load");
+	expect_open("GameOver", false, "it wasn't open then");
+	expect_open("Menu", false, "nobody comes back into a pause");
+	EXPECT_FALSE(tree->is_paused());
+}
+
+TEST_F(MenusThatSaveTest, AChoiceThatSomebodyWaitsForIsAskedForAgain) {
+	Node *top = level_with_screen();
+	add_menu(top->get_node<Node>("Screen"), "Choice", tells("../../../Room", "chosen"));
+	add_menu(top->get_node<Node>("Screen"), "Menu");
+	put("Room", top, Vector2(),
+			design(Array::make(state("Quiet", Array(), Array::make(transition("enter", "Waiting"))),
+					state("Waiting", Array::make(tells("../../Screen/Choice", "open")),
+							Array::make(transition("chosen", "Quiet"))))));
+	enter(top);
+	for (const bool is_asked_for : {true, false}) {
+		const std::string how = is_asked_for ? "a reward" : "a shop that the player opens";
+		send(is_asked_for ? "Room" : "Screen/Choice", is_asked_for ? "enter" : "open");
+		expect_open("Choice", true, how);
+		send("Screen/Menu", "open");
+		press("Menu", "save");
+		send("Screen/Menu", "shut");
+		send("Screen/Choice", "shut");
+		for (const char *time : {"the next day", "and again"}) {
+			load_the_next_day(LEVEL);
+			run(0.05);
+			expect_open("Menu", false, how + ", " + time);
+			expect_open("Choice", is_asked_for, how + ", " + time);
+			EXPECT_EQ(tree->is_paused(), is_asked_for) << how << time;
+			EXPECT_EQ(state_of("Room"), is_asked_for ? "Waiting" : "Quiet") << how << time;
+			send("Screen/Menu", "open");
+			press("Menu", "save");
+			send("Screen/Menu", "shut");
+		}
+		send("Screen/Choice", "shut");
+		EXPECT_EQ(state_of("Room"), "Quiet") << how;
+		EXPECT_FALSE(tree->is_paused()) << how;
+	}
+}
+
+TEST_F(MenusThatSaveTest, AMenuThatIsASceneOfItsOwnIsShutAndCanBeOpened) {
+	Node *menu = Object::cast_to<Node>(ClassDB::instantiate("Panel"));
+	menu->set_name("Menu");
+	Node *own = machine_in(put("Own", nullptr, Vector2(),
+			design(Array::make(state("Open", Array::make(pauses()),
+									   Array::make(transition("save", "Saving"), transition("travel", "Travelling"))),
+					state("Saving", saving, Array::make(transition("FINISHED", "Open"))),
+					state("Travelling", leaving)))));
+	Node *holder = own->get_parent();
+	holder->remove_child(own);
+	memdelete(holder);
+	menu->add_child(own);
+	const Ref<PackedScene> scene = file(MENU, menu);
+	Node *top = level_with_screen();
+	put("Opener", top, Vector2(),
+			design(Array::make(state("Begun",
+									   Array::make(make("SCSetVariableAction",
+											   {{"variable_name", "begun"}, {"operation", 1}, {"value", 1}})),
+									   Array::make(transition("FINISHED", "Playing"))),
+						   state("Playing", Array(), Array::make(transition("open", "Opened"))),
+						   state("Opened", Array::make(make("SCInstantiateAction", {{"scene", scene}, {"at", 3}})),
+								   Array::make(transition("closed", "Playing")))),
+					Array::make(variable("begun", 0))));
+	enter(top);
+	for (const char *way : {"save", "travel"}) {
+		send("Opener", "open");
+		ASSERT_TRUE(tree->is_paused()) << way;
+		send("Menu", way);
+		run(0.1);
+		if (running() == "Level") {
+			load_the_next_day(LEVEL);
+		} else {
+			change(LEVEL);
+		}
+		run(0.05);
+		EXPECT_EQ(in_scene("Menu"), nullptr) << way;
+		EXPECT_FALSE(tree->is_paused()) << way;
+		EXPECT_EQ(state_of("Opener"), "Playing") << way;
+		EXPECT_EQ(held("Opener", "begun"), Variant(1)) << way;
+	}
+}
+
+// It comes back to the state before the map, and not to its first one.
+TEST_F(MenusThatSaveTest, WhatComesBackBesideTheLoadingKnowsItsWay) {
+	const auto region = [](const Array &states) {
+		const Ref<Resource> made = make("SCMachineParallelState");
+		made->set("states", states);
+		return made;
+	};
+	const Ref<Resource> playing = state("Playing", Array());
+	const NodePath page("../../Screen/MapPage");
+	playing->set("parallel_states",
+			Array::make(region(Array::make(state("Loading", loading, Array::make(transition("FINISHED", "Ready"))),
+								state("Ready", Array(), Array::make(transition("save", "Saving"))),
+								state("Saving", saving, Array::make(transition("FINISHED", "Ready"))))),
+					region(Array::make(state("Begun",
+											   Array::make(make("SCSetVariableAction",
+													   {{"variable_name", "begun"}, {"operation", 1}, {"value", 1}})),
+											   Array::make(transition("FINISHED", "Camp"))),
+							state("Camp", Array::make(shows(page, false)), Array::make(transition("look", "Map"))),
+							state("Map", Array::make(shows(page)), Array::make(transition("travel", "Travelling"))),
+							state("Travelling", leaving)))));
+	Node *top = level_with_screen();
+	Node *map = Object::cast_to<Node>(ClassDB::instantiate("Panel"));
+	map->set_name("MapPage");
+	top->get_node<Node>("Screen")->add_child(map);
+	put("Leader", top, Vector2(), design(Array::make(playing), Array::make(variable("begun", 0))));
+	enter(top);
+	run(0.05);
+	send("Leader", "look");
+	send("Leader", "save");
+	run(0.05);
+	change(TITLE);
+	change(LEVEL);
+	run(0.05);
+	ASSERT_EQ(in_scene("Screen/MapPage")->get("visible"), Variant(true));
+	send("Leader", "travel");
+	run(0.1);
+	ASSERT_EQ(running(), "Cave");
+	change(LEVEL);
+	run(0.05);
+	EXPECT_EQ(in_scene("Screen/MapPage")->get("visible"), Variant(false));
+	EXPECT_EQ(held("Leader", "begun"), Variant(1));
+}
