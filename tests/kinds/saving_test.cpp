@@ -958,7 +958,12 @@ TEST_F(SavingScenesTest, AGameThatIsContinuedHasSeenTheFilmAtTheStart) {
 	const Ref<Resource> is_continued =
 			make("SCVariableCondition", {{"variable_name", "lives"}, {"test", 2}, {"value", 5}});
 	const Ref<Resource> loads = make("SCCheckAction", {{"condition", is_continued}, {"true_event", "load"}});
-	for (const bool is_first : {true, false}) {
+	const struct {
+		const char *how;
+		int place;
+		bool is_asked_early = false;
+	} games[] = {{"first", 0}, {"last", 2}, {"behind a script's question", 0, true}};
+	for (const auto &[how, place, is_asked_early] : games) {
 		Node *camp = put("Camp");
 		put("Hero", camp, Vector2(), hero_design);
 		put("Film", camp, Vector2(), film);
@@ -966,18 +971,23 @@ TEST_F(SavingScenesTest, AGameThatIsContinuedHasSeenTheFilmAtTheStart) {
 				design(Array::make(state("Beginning", Array::make(loads), Array::make(transition("load", "Loading"))),
 							   state("Loading", Array::make(make(SAVING, {{"what", LOAD_THE_SCENE}})))),
 						Array::make(variable("lives", 3, {{"is_global", true}}))));
-		camp->move_child(camp->get_node<Node>("Film"), is_first ? 0 : 2);
+		camp->move_child(camp->get_node<Node>("Film"), place);
+		if (is_asked_early) {
+			put("Hint", camp)
+					->set_script(
+							compiled("extends Node2D\nfunc _ready():\n\t$'../Boot/Machine'.get_current_state()\n"));
+		}
 		file(path, camp);
 		change(path);
-		ASSERT_EQ(running(), "Cave") << is_first;
+		ASSERT_EQ(running(), "Cave") << how;
 		change(path);
-		ASSERT_EQ(running(), "Camp") << is_first << ": nobody could ever come back";
+		ASSERT_EQ(running(), "Camp") << how << ": nobody could ever come back";
 		act(SAVING, doing(SAVE_THE_SCENE));
 		change(TITLE);
 		ClassDB::class_call_static("SCMachine", "set_global_value", "lives", 9);
 		change(path);
 		run(0.1);
-		EXPECT_EQ(running(), "Camp") << is_first;
+		EXPECT_EQ(running(), "Camp") << how;
 		ClassDB::class_call_static("SCMachine", "set_global_value", "lives", 3);
 		change(TITLE);
 		files.pop_back();
