@@ -83,6 +83,11 @@ static func _write(scene: Node, saving: Variant, path: String, turning_back := [
 	return SceneFile.write(record, path)
 
 
+# Where the scene lies that was saved there; empty for none.
+static func scene_in(path: String) -> String:
+	return SceneFile.read(path).get("scene", "")
+
+
 # The machine that asks stays in its state.
 static func load_into(machine: Node, path: String) -> bool:
 	var scene := _scene_around(machine)
