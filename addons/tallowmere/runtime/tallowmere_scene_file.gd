@@ -36,6 +36,8 @@ const NODE := {
 	"is_written": TYPE_BOOL,
 	# In what it differs from a fresh one.
 	"properties": TYPE_DICTIONARY, "files": TYPE_DICTIONARY, "within": TYPE_DICTIONARY,
+	# tallowmere_scene_touches.gd
+	"touches": TYPE_DICTIONARY,
 	# tallowmere_own_state.gd
 	"groups": TYPE_DICTIONARY, "heading": TYPE_VECTOR2, "is_current": TYPE_BOOL, "picture": TYPE_ARRAY, "clip": TYPE_ARRAY,
 	"is_held": TYPE_BOOL, "sound": TYPE_ARRAY, "tree": TYPE_DICTIONARY, "plays": TYPE_BOOL, "time_left": TYPE_FLOAT,
@@ -43,10 +45,10 @@ const NODE := {
 	"safe_since": TYPE_FLOAT,
 	# tallowmere_scene_machines.gd
 	"states": TYPE_ARRAY, "way": TYPE_ARRAY, "outside_since": TYPE_INT, "actions": TYPE_DICTIONARY,
-	"came_from": TYPE_DICTIONARY, "kept": TYPE_DICTIONARY, "answers": TYPE_DICTIONARY,
+	"came_from": TYPE_DICTIONARY, "asked_by": TYPE_DICTIONARY, "kept": TYPE_DICTIONARY, "answers": TYPE_DICTIONARY,
 	"waits": TYPE_DICTIONARY, "gathered": TYPE_DICTIONARY, "times": TYPE_DICTIONARY,
-	"paused": TYPE_BOOL, "ways": TYPE_DICTIONARY,
-	"seen": TYPE_DICTIONARY, "values": TYPE_DICTIONARY, "is_to_begin": TYPE_BOOL,
+	"paused": TYPE_BOOL, "ways": TYPE_DICTIONARY, "turned_back": TYPE_BOOL,
+	"seen": TYPE_DICTIONARY, "values": TYPE_DICTIONARY, "is_to_begin": TYPE_BOOL, "knows_values": TYPE_BOOL,
 }
 # Its place is a Vector2 or a Vector3.
 const LOOT := {"below": TYPE_STRING, "place": TYPE_NIL, "held": TYPE_ARRAY, "gold": TYPE_INT, "gold_variable": TYPE_STRING_NAME,
@@ -58,8 +60,7 @@ static func write(record: Dictionary, path: String) -> bool:
 	for about in _holders_in(written):
 		about.held = about.held.map(_row_of).filter(func(row): return row != null)
 	assert(not _unknown_in(written), "The tables of tallowmere_scene_file.gd don't know %s." % [_unknown_in(written)])
-	# With a line for each value, one with large maps would be six times as long.
-	return SCMachineBase.native_helper(&"save_game_write", [path, JSON.stringify(JSON.from_native(written))])
+	return SCMachineBase.native_helper(&"save_game_write", [path, written])
 
 
 # Empty when there is no record in it.
@@ -108,15 +109,12 @@ static func _holders_in(record: Dictionary) -> Array:
 
 
 static func _row_of(stack: SCItemStack) -> Variant:
-	var note = ProjectFiles.noted(stack.item)
-	return [note[0], stack.how_many, note[1]] if note else null
+	var note = ProjectFiles.noted(stack)
+	return [note[0], note[2], note[1]] if note else null
 
 
 static func _stack_of(row: Variant) -> SCItemStack:
-	if not row is Array or row.size() != 3 or not row[1] is int or row[1] < 1:
-		return null
-	var item := ProjectFiles.find([row[0], row[2]]) as SCItem
-	return SCItemStack.of(item, row[1]) if item else null
+	return ProjectFiles.find([row[0], row[2], row[1]]) if row is Array and row.size() == 3 else null
 
 
 # ---- What there is in it ----

@@ -12,6 +12,7 @@ const SceneLoot := preload("tallowmere_scene_loot.gd")
 const SceneMachines := preload("tallowmere_scene_machines.gd")
 const SceneMenus := preload("tallowmere_scene_menus.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
+const SceneTouches := preload("tallowmere_scene_touches.gd")
 
 # Nobody is to save half of a scene.
 static var is_under_way := false
@@ -30,6 +31,8 @@ var _origins: Origins
 var _nodes := {}
 # The machines that somebody had paused.
 var _paused := []
+# Those that go on just where they were.
+var _as_before := []
 
 
 # Before the children of the scene are in the tree. Its machines wait for `put_back`, and all others for `let_others_begin`.
@@ -113,7 +116,8 @@ func _go() -> void:
 		# Some have taken others along.
 		if is_instance_valid(_nodes[path]):
 			_give_back(path, _nodes[path])
-	for path in machines:
+	SCPauseGameAction._keep_them_running()
+	for path in _machines():
 		SceneMenus.show_as_then(_about(path), _nodes)
 	_nodes.keys().map(_put_into_hand)
 	SceneLoot.put_back(_scene, _record.loot)
@@ -142,6 +146,7 @@ func _go() -> void:
 	beginning_anew = null
 	for path in _nodes:
 		SceneNodes.settle(_node_at(path))
+	SceneTouches.know_again(_scene.get_tree(), _record.nodes, _nodes, _as_before + [_asking])
 
 
 # What would be so only at its end: it would come on top of what machines do as they go on, and they would see bodies where the
@@ -170,15 +175,19 @@ func _give_focus_back() -> void:
 		control.grab_focus()
 
 
-# A pause that has begun since ends, as no menu was open then. Who has paused the game isn't always in the record with its states:
-# it may have saved the game itself, or loads it now.
+# A pause that has begun since ends, unless its menu was open then, too: that stays as it is now. Who has paused the game isn't
+# always in the record with its states: it may have saved the game itself, or loads it now.
 func _end_later_pause() -> void:
 	var pausing := SCPauseGameAction._pausing_machine()
 	var path = _nodes.find_key(pausing) if pausing else null
 	if not _asking or not path:
 		return
-	if _record.open_menus:
-		# Nor is this one shut then.
+	var path_of := {}
+	for each in _nodes:
+		path_of[_nodes[each]] = each
+	var open := SceneMenus.open_in(_scene, path_of, [pausing])
+	if open.any(func(menu): return menu in _record.open_menus):
+		_record.open_menus += open
 		_about(path).erase("states")
 		_about(path).erase("seen")
 		return
@@ -205,9 +214,9 @@ func _let_go_on() -> Array:
 			if not is_instance_valid(machines[path]):
 				continue
 			if machines[path] == _asking:
-				SceneMachines.go_on_beside(_asking, _about(path))
-			else:
-				SceneMachines.go_on(machines[path], _about(path))
+				SceneMachines.go_on_beside(_asking, _about(path), everybody)
+			elif SceneMachines.go_on(machines[path], _about(path), everybody):
+				_as_before.append(machines[path])
 		# Some bring others along, which run a template for them.
 		more_come = new_ones and _waiting()
 		if more_come:

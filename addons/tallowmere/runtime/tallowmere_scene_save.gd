@@ -25,6 +25,7 @@ const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const SceneRecord := preload("tallowmere_scene_record.gd")
 const SceneReturn := preload("tallowmere_scene_return.gd")
 const Story := preload("tallowmere_story.gd")
+const WayOut := preload("tallowmere_way_out.gd")
 # It preloads this script, so it is loaded when it is needed.
 const SCENE_CHANGER := "res://addons/tallowmere/runtime/tallowmere_scene_changer.gd"
 
@@ -140,21 +141,26 @@ static func _scene_around(machine: Node) -> Node:
 
 # When nobody goes on from it, the next game begins anew.
 static func leave(scene: Node) -> void:
+	var travellers := _travelling_in(scene) if scene else []
+	var is_left_behind := travellers and scene.scene_file_path
+	WayOut.take_ways_on(WayOut.machines().filter(func(machine): return not is_left_behind or travellers.has(machine)))
 	if not Story.lead_on(scene):
 		return
-	_stop_travellers(scene)
+	for machine in travellers:
+		if is_instance_valid(machine):
+			machine.stop()
 	if scene.scene_file_path:
 		Story.left_behind[scene.scene_file_path] = SceneRecord.of(scene)
 
 
 # What their states show here, such as an arrow on the screen, stays behind with nobody to take it away. Whoever is carried in
 # somebody's hands stays behind itself.
-static func _stop_travellers(scene: Node) -> void:
-	var bodies := CarryOver.carried_in(scene).map(func(machine): return CarryOver.body_of(machine, scene))
-	for body in bodies:
-		for machine in [body] + body.find_children("*", "SCMachine", true, false) if is_instance_valid(body) else []:
-			if is_instance_valid(machine) and machine is SCMachine and not _is_carried_below(machine, body):
-				machine.stop()
+static func _travelling_in(scene: Node) -> Array:
+	var all := []
+	for body in CarryOver.carried_in(scene).map(func(machine): return CarryOver.body_of(machine, scene)):
+		all += ([body] + body.find_children("*", "SCMachine", true, false)).filter(func(machine):
+			return machine is SCMachine and not _is_carried_below(machine, body))
+	return all
 
 
 static func _is_carried_below(node: Node, body: Node) -> bool:
