@@ -39,7 +39,8 @@ static func start_timers(machine: Node, record: Dictionary) -> void:
 # Those of the node that the machine works on. The old ones keep what they hold: the next scene may not come.
 static func _inventories_of(machine: Node) -> Array:
 	return inventories_on(machine).map(func(inventory):
-		return {"name": inventory.name, "is_worn": inventory.is_worn(), "stacks": inventory.copied_stacks()})
+		return {"name": inventory.name, "is_worn": inventory.is_worn(), "stacks": inventory.copied_stacks(),
+				"waits": false})
 
 
 # Each takes in what the one with its name held, else what another one for the same use did. What is left over goes with

@@ -138,7 +138,7 @@ static func _record_of(machine: Node) -> Dictionary:
 			{"template": machine.template, "waits": false, "holder": CarryOver.name_of(machine)})
 	# What there was no place for here goes on with him.
 	for own in _travellers.filter(_is_held_by.bind(machine)):
-		now.inventories += own.inventories.filter(func(inventory): return inventory.get("waits"))
+		now.inventories += own.inventories.filter(_is_waiting)
 	return now
 
 
@@ -185,7 +185,7 @@ static func _row_of(record: Dictionary) -> Dictionary:
 			"waits": record.waits, "timers": record.timers, "values": NotedValues.all_noted(record.values),
 			"inventories": record.inventories.map(func(inventory):
 				return {"name": inventory.name, "is_worn": inventory.is_worn, "held": inventory.stacks,
-						"waits": inventory.get("waits", false)})}
+						"waits": inventory.waits})}
 
 
 static func _record_in(row: Dictionary) -> Dictionary:
@@ -193,7 +193,7 @@ static func _record_in(row: Dictionary) -> Dictionary:
 			"values": NotedValues.all_found(row.values), "waits": row.waits, "holder": row.holder,
 			"inventories": row.inventories.map(func(inventory):
 				return {"name": inventory.name, "is_worn": inventory.is_worn, "stacks": inventory.held,
-						"waits": inventory.get("waits") == true})}
+						"waits": inventory.waits})}
 
 
 # Without a file that tells it, a loaded game begins as it was loaded. The names are those of loaded variables, of the machine
