@@ -494,6 +494,30 @@ TEST_F(SavingScenesTest, WhoLoadsItElsewhereHearsWhereItWasSaved) {
 	EXPECT_EQ(warnings, Words());
 }
 
+TEST_F(SavingScenesTest, BackFromABattleOneIsWhereOneWas) {
+	constexpr const char *FIELD = "res://field.tscn";
+	Node *field = put("Field");
+	put("Hero", field, Vector2(), hero_design)->add_to_group("player", true);
+	put("Dog", field, Vector2(20, 0), hero_design);
+	put("Back", field, Vector2(-900, 0));
+	file(FIELD, field);
+	change(FIELD);
+	for (const bool is_saved : {false, true, false}) {
+		const Vector2 place = place_of("Hero") + Vector2(300, 100);
+		for (const char *name : {"Hero", "Dog", "Back"}) {
+			in_scene(name)->set("position", place);
+		}
+		change(CAVE);
+		if (is_saved) {
+			act(SAVING, doing(SAVE_THE_SCENE));
+			load_the_next_day(CAVE);
+		}
+		change(FIELD, {{"arrive_at", "Back"}});
+		EXPECT_EQ(place_of("Hero"), place);
+		EXPECT_EQ(place_of("Dog"), place + Vector2(20, 0));
+	}
+}
+
 TEST_F(SavingScenesTest, WhoeverWasSavedInADoorwayStaysInTheScene) {
 	constexpr const char *HALL = "res://hall.tscn";
 	const auto with_shape = [](Node *p_body) {

@@ -146,6 +146,7 @@ static func leave(scene: Node) -> void:
 	WayOut.take_ways_on(WayOut.machines().filter(func(machine): return not is_left_behind or travellers.has(machine)))
 	if not Story.lead_on(scene):
 		return
+	Doorway.note_who_comes_along(scene)
 	for machine in travellers:
 		if is_instance_valid(machine):
 			machine.stop()
