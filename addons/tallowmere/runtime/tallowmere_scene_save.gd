@@ -122,7 +122,7 @@ static func _put_back(scene: Node, record: Dictionary, machine: Node) -> void:
 # that was saved with them.
 static func values_came(machine: Node, own: Array, global: Array, is_all: bool, path: String) -> void:
 	var scene := _scene_around(machine)
-	var record := SceneFile.read(path) if FileAccess.file_exists(path) else {}
+	var record := SceneFile.read(path) if is_all and FileAccess.file_exists(path) else {}
 	if scene and record.get("scene") == scene.scene_file_path and record.beginning:
 		Story.put_beginning_back(record.beginning)
 	else:
