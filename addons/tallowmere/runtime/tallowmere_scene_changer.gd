@@ -229,7 +229,7 @@ func _swap(next: Node) -> void:
 		_spot = Story.spot
 	else:
 		if _saved_game and not Doorway.players_in(next):
-			SceneSave.end_game(_tree.current_scene, _saved_game)
+			SceneSave.end_game(_saved_game)
 		SceneSave.leave(_tree.current_scene)
 		Story.spot = _spot
 	# Whoever outlives the scene, such as a menu, doesn't lead out of the next one.

@@ -44,7 +44,7 @@ const NODE := {
 	"states": TYPE_ARRAY, "way": TYPE_ARRAY, "outside_since": TYPE_INT, "actions": TYPE_DICTIONARY,
 	"came_from": TYPE_DICTIONARY, "kept": TYPE_DICTIONARY, "answers": TYPE_DICTIONARY,
 	"waits": TYPE_DICTIONARY, "gathered": TYPE_DICTIONARY, "times": TYPE_DICTIONARY,
-	"paused": TYPE_BOOL, "ways": TYPE_DICTIONARY,
+	"paused": TYPE_BOOL, "ways": TYPE_DICTIONARY, "behind_save": TYPE_ARRAY,
 	"seen": TYPE_DICTIONARY, "values": TYPE_DICTIONARY, "is_to_begin": TYPE_BOOL,
 }
 const LOOT := {"held": TYPE_ARRAY, "gold": TYPE_INT, "gold_variable": TYPE_STRING_NAME, "sound": TYPE_STRING}
