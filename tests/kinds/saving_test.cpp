@@ -793,6 +793,32 @@ TEST_F(SavingScenesTest, OtherScenesAreAsTheyWereWhenTheGameWasSaved) {
 	EXPECT_EQ(in_scene("Grey"), nullptr);
 }
 
+// Such as the best time, from a slot that also holds an old game.
+TEST_F(SavingScenesTest, ALoadedVariableLeavesAloneWhatElseTheVisitBeganWith) {
+	give("Hero", "health", 2);
+	give("Hero", "coins", 50);
+	change(CAVE);
+	act(SAVING, doing(SAVE));
+	act(SAVING, doing(SAVE_THE_SCENE));
+	change(TITLE);
+	ClassDB::class_call_static("SCMachine", "set_global_value", "coins", 0);
+	change(VILLAGE);
+	const Variant hero = machine_in(in_scene("Hero"));
+	const Ref<Script> stats =
+			ResourceLoader::get_singleton()->load("res://addons/tallowmere/runtime/tallowmere_stats.gd");
+	stats->call("add", hero, "health", "potion", 5.0);
+	ClassDB::class_call_static("SCModifyStatAction", "run_out_later", hero, "health", "potion", 0.5);
+	change(CAVE);
+	run(0.6);
+	ASSERT_EQ(held("Hero", "health"), Variant(10));
+	make(SAVING, {{"variables", Array::make("lives")}})->call("_load", machine_in(in_scene("Hero")), FILE_PATH);
+	restart();
+	EXPECT_EQ(held("Hero", "coins"), Variant(0));
+	EXPECT_EQ(held("Hero", "health"), Variant(15));
+	run(0.6);
+	EXPECT_EQ(held("Hero", "health"), Variant(10)) << "the potion runs out again";
+}
+
 TEST_F(SavingScenesTest, AMachineKnowsItsItemsAgainAndNothingFromLater) {
 	const Ref<Resource> axe = compiled("static func item() -> SCItem:\n\treturn SCItem.new()\n")->call("item");
 	const Ref<Resource> bow = axe->duplicate();

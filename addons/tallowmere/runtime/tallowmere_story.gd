@@ -221,7 +221,8 @@ static func take_loaded(machine: Node, own_names: Array, global_names: Array, is
 		own[0].values.erase(name)
 		if now.values.has(name):
 			own[0].values[name] = now.values[name]
-	own[0].timers = now.timers
+	var is_loaded := func(timer): return own_names.has(timer[0])
+	own[0].timers = own[0].timers.filter(func(timer): return not is_loaded.call(timer)) + now.timers.filter(is_loaded)
 
 
 # The global values that the scene began with.

@@ -56,9 +56,6 @@ private:
 		const int64_t what = SC_SETTING(action, what);
 		const bool saves = what == SCSaveGameAction::SAVE || what == SCSaveGameAction::SAVE_THE_SCENE;
 		const StringName event = SC_SETTING(action, worked_event);
-		if (what == SCSaveGameAction::SAVE_THE_SCENE) {
-			scene_save_script().call(SC_NAME("has_saved"), machine, scene_file_beside(slot_file(machine, action)));
-		}
 		if (saves) {
 			store(machine, SC_SETTING(action, store_worked_in), true);
 		}
