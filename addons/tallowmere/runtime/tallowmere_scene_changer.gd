@@ -78,9 +78,9 @@ static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: 
 	return answer
 
 
-# Called by Change Scene for the machine whose pause it has ended: the menu of that one isn't to be open on return.
-static func begins_anew(machine: Node) -> void:
-	WayOut.note(machine)
+# Called by Change Scene with the pauses that it has ended: nobody comes back into their menus.
+static func has_ended(pauses: Array) -> void:
+	WayOut.note_pauses(pauses)
 
 
 # Called when a saved game is loaded into the running scene, which goes on with it, and when a script goes to another one by
@@ -236,7 +236,7 @@ func _swap(next: Node) -> void:
 		_spot = Story.spot
 	else:
 		if _saved_game and not Doorway.players_in(next):
-			SceneSave.end_game(_tree.current_scene, _saved_game)
+			SceneSave.end_game(_saved_game)
 		SceneSave.leave(_tree.current_scene)
 		Story.spot = _spot
 	next.tree_entered.connect(_arrive, CONNECT_ONE_SHOT)

@@ -8,32 +8,40 @@ extends RefCounted
 
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
 
+# The pauses that somebody has ended on the way to another scene, until that is there.
+static var ended_pauses := []
+
 
 # Who comes back otherwise than as he is, since the game is paused: machine -> the pause that he begins anew, or nothing when he is
-# back where he was before. `saving`: the machine that saves the game, or null.
+# back where he was before. `users`: the machines that save the game, or lead out of the scene.
 #
 # Whoever has a choice made for another machine has it made once more, or that one would wait for ever. But the menu in which the
 # game is saved is shut, and whoever waits for that is back where he was before, too.
-static func back_from_pause(saving: Variant) -> Dictionary:
+static func back_from_pause(users: Array) -> Dictionary:
 	var back := {}
-	for pause in SCPauseGameAction._pauses():
-		var asker = pause.asked_by
+	for pause in _pauses():
+		var asker = pause.asked_by if is_instance_valid(pause.asked_by) else null
 		var is_page: bool = back.has(asker) and not back[asker]
-		var is_answer: bool = asker and not is_page and not _saves_in_menu_of(pause.machine, saving)
+		var is_answer: bool = asker and not is_page and not _is_menu_of(pause.machine, users)
 		back[pause.machine] = pause if is_answer else {}
 		if asker and not is_answer:
 			back[asker] = {}
 	return back
 
 
-# Also when one of its buttons does, or has somebody else do it.
-static func _saves_in_menu_of(machine: SCMachine, saving: Variant) -> bool:
+static func _pauses() -> Array:
+	return (SCPauseGameAction._pauses() + ended_pauses).filter(func(pause): return is_instance_valid(pause.machine))
+
+
+# Also when one of its buttons does that, or has somebody else do it.
+static func _is_menu_of(machine: SCMachine, users: Array) -> bool:
 	var menus := _shown_for_a_while(machine) + _brought_around(machine)
-	var savers := []
-	while saving and not savers.has(saving):
-		savers.append(saving)
-		saving = saving._core_asked_by()
-	return savers.has(machine) or savers.any(func(saver): return menus.any(func(menu): return menu.is_ancestor_of(saver)))
+	var all := users.filter(is_instance_valid)
+	for user in all:
+		var asker = user._core_asked_by()
+		if asker and not all.has(asker):
+			all.append(asker)
+	return all.has(machine) or all.any(func(user): return menus.any(func(menu): return menu.is_ancestor_of(user)))
 
 
 # Their paths. `path_of`: who is in the scene. `machines`: those that begin anew.
@@ -50,7 +58,7 @@ static func open_in(scene: Node, path_of: Dictionary, machines: Array) -> Array:
 # Scenes that have come for the pause.
 static func _come_for_pause(machines: Array) -> Array:
 	var menus := []
-	for pause in SCPauseGameAction._pauses():
+	for pause in _pauses():
 		if machines.has(pause.machine) and not doing_on_return(pause.machine):
 			menus += _brought_around(pause.machine)
 	return menus
@@ -72,7 +80,7 @@ static func _brought_around(machine: SCMachine) -> Array:
 static func _running_on(path_of: Dictionary, machines: Array) -> Array:
 	var shown := []
 	var shown_by_others := []
-	var pausing := SCPauseGameAction._pauses().map(func(pause): return pause.machine)
+	var pausing := _pauses().map(func(pause): return pause.machine)
 	for machine in pausing:
 		(shown if machines.has(machine) else shown_by_others).append_array(_shown_for_a_while(machine))
 	if pausing and not pausing.any(machines.has):
@@ -131,7 +139,7 @@ static func doing_on_return(machine: SCMachine) -> Dictionary:
 			return action.what != SCSetVisibleAction.HIDE and open.has(_node_of(machine, action))))
 	# Or has somebody else open it.
 	var waiting := []
-	for pause in SCPauseGameAction._pauses():
+	for pause in _pauses():
 		if pause.asked_by == machine:
 			waiting += machine._core_states_since(pause.asked_since)
 	var doing: Dictionary = machine._core_doing_on_return(opening + waiting)

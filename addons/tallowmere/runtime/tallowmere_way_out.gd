@@ -20,6 +20,15 @@ static func note(machine: Variant) -> void:
 		machine._core_lead_out()
 
 
+# They have ended on the way, and nobody comes back into their menus.
+static func note_pauses(pauses: Array) -> void:
+	SceneMenus.ended_pauses += pauses
+	var back := SceneMenus.back_from_pause(machines())
+	for machine in back:
+		if not back[machine]:
+			note(machine)
+
+
 static func machines() -> Array:
 	return _changed_by.keys()
 
@@ -40,3 +49,4 @@ static func take_ways_on(machines: Array) -> void:
 
 static func forget() -> void:
 	_changed_by = {}
+	SceneMenus.ended_pauses = []

@@ -35,16 +35,15 @@ struct ChangeScene final : SCNativeAction {
 		SceneTree *tree = machine->is_inside_tree() ? machine->get_tree() : nullptr;
 		const bool resumes = SC_SETTING(action, resume_first);
 		machine->finish(index);
-		uint64_t had_paused = 0;
+		Array pauses;
 		if (resumes) {
-			const SCMachineBase *pausing = SCPauseGameAction::_pausing_machine();
-			had_paused = pausing ? pausing->get_instance_id() : 0;
+			pauses = SCPauseGameAction::_pauses();
 			SCPauseGameAction::resume(tree);
 		}
 		if (!tree || !go(tree, machine, action, wish)) {
 			machine->send_event(wish.failed_event);
-		} else if (Object *pausing = ObjectDB::get_instance(had_paused)) {
-			changer_script.call(SC_NAME("begins_anew"), pausing);
+		} else if (!pauses.is_empty()) {
+			changer_script.call(SC_NAME("has_ended"), pauses);
 		}
 	}
 

@@ -42,7 +42,6 @@ void SCPauseGameAction::_bind_methods() {
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("_mouse_before_pause"), &K::_mouse_before_pause);
 	ClassDB::bind_static_method(
 			get_class_static(), D_METHOD("_set_mouse_before_pause", "mode"), &K::_set_mouse_before_pause);
-	ClassDB::bind_static_method(get_class_static(), D_METHOD("_pausing_machine"), &K::_pausing_machine);
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("_pauses"), &K::_pauses);
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("_end_pause_of", "node"), &K::_end_pause_of);
 }
@@ -144,21 +143,13 @@ Array SCPauseGameAction::_pauses() {
 	return all;
 }
 
-SCMachineBase *SCPauseGameAction::_pausing_machine() {
-	for (const SCPause &each : pauses) {
-		if (SCMachineBase *machine = each.machine_there()) {
-			return machine;
-		}
-	}
-	return nullptr;
-}
-
 void SCPauseGameAction::_end_pause_of(Node *node) {
 	const size_t ended = std::erase_if(pauses, [node](const SCPause &each) {
 		SCMachineBase *machine = each.machine_there();
 		return machine && (machine == node || node->is_ancestor_of(machine));
 	});
-	if (ended > 0 && !_pausing_machine()) {
+	if (ended > 0 &&
+			std::none_of(pauses.begin(), pauses.end(), [](const SCPause &each) { return each.machine_there(); })) {
 		resume(node->get_tree());
 	}
 }

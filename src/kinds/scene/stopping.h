@@ -27,8 +27,6 @@ public:
 	/// How the mouse would be without the menu of the pause, or -1.
 	static int64_t _mouse_before_pause();
 	static void _set_mouse_before_pause(int64_t mode);
-	/// The machine that began the pause that is on, while it lives.
-	static SCMachineBase *_pausing_machine();
 	/// Who has paused the game, also while it was paused already. Of each: the `machine`, the `state` in which it did, the machine
 	/// that had asked for it (`asked_by`), or null, and when that had been led on (`asked_since`).
 	static Array _pauses();
