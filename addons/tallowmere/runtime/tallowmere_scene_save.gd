@@ -106,8 +106,11 @@ static func load_into(machine: Node, path: String) -> bool:
 
 
 static func _put_back(scene: Node, record: Dictionary, machine: Node) -> void:
+	var leading_out := WayOut.machines()
 	load(SCENE_CHANGER).call_off()
 	SceneReturn.put_back(scene, record, machine)
+	# Only the machine that loads is still on the way out.
+	WayOut.take_ways_on(leading_out)
 	Doorway.let_stand_in_it(scene, true)
 
 
@@ -141,6 +144,7 @@ static func leave(scene: Node) -> void:
 	WayOut.take_ways_on(WayOut.machines().filter(func(machine): return not is_left_behind or travellers.has(machine)))
 	if not Story.lead_on(scene):
 		return
+	# What their states show here, such as an arrow on the screen, stays behind with nobody to take it away.
 	for machine in travellers:
 		if is_instance_valid(machine):
 			machine.stop()
@@ -148,8 +152,7 @@ static func leave(scene: Node) -> void:
 		Story.left_behind[scene.scene_file_path] = SceneRecord.of(scene)
 
 
-# What their states show here, such as an arrow on the screen, stays behind with nobody to take it away. Whoever is carried in
-# somebody's hands stays behind itself.
+# The machines of those who are carried over, and of all that they have with them. Whoever is in somebody's hands stays behind.
 static func _travelling_in(scene: Node) -> Array:
 	var all := []
 	for body in CarryOver.carried_in(scene).map(func(machine): return CarryOver.body_of(machine, scene)):
