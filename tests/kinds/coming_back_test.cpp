@@ -2507,20 +2507,26 @@ TEST_F(ComingBackTest, WhatIsBehindAWayOutIsDoneThoughNobodyComesBack) {
 		bool is_players = false;
 		bool has_player = true;
 		int more = 0;
+		bool loads = false;
 	};
 	for (const Case &each : {Case{"a title", {{"scene_path", CAVE}}, "Cave", false, false},
 				 Case{"the player's own", {{"scene_path", CAVE}}, "Cave", true},
 				 // It begins anew there.
 				 Case{"a restart", {{"go_to", 1}, {"put_globals_back", false}}, "Level", false, true, 1},
-				 Case{"in vain", {{"scene_path", "user://broken.tscn"}}, "Level"}}) {
+				 Case{"in vain", {{"scene_path", "user://broken.tscn"}}, "Level"},
+				 Case{"and loads a game", {{"scene_path", CAVE}}, "Level", false, true, 0, true}}) {
 		const Ref<Resource> adds =
 				make("SCSetVariableAction", {{"variable_name", "coins"}, {"operation", 1}, {"value", 1}});
 		Settings goes = each.goes;
 		goes.push_back({"fade_seconds", 0.05});
-		const Ref<Resource> leads_out = design(
-				Array::make(state("Idle", Array::make(adds), Array::make(transition("leave", "Going"))),
-						state("Going", Array::make(make(CHANGE, goes)), Array::make(transition("FINISHED", "Idle")))),
-				Array::make(variable("coins", 0, {{"is_global", true}})));
+		Array going = Array::make(make(CHANGE, goes));
+		if (each.loads) {
+			going.push_back(make(SAVING, doing(LOAD_THE_SCENE)));
+		}
+		const Ref<Resource> leads_out =
+				design(Array::make(state("Idle", Array::make(adds), Array::make(transition("leave", "Going"))),
+							   state("Going", going, Array::make(transition("FINISHED", "Idle")))),
+						Array::make(variable("coins", 0, {{"is_global", true}})));
 		Node *top = level();
 		Node *hero = each.has_player ? put("Hero", top, Vector2(), hero_design) : top;
 		put("Exit", each.is_players ? hero : top, Vector2(), leads_out);
@@ -2528,6 +2534,7 @@ TEST_F(ComingBackTest, WhatIsBehindAWayOutIsDoneThoughNobodyComesBack) {
 		file(LEVEL, top);
 		ClassDB::class_call_static("SCMachine", "set_global_value", "coins", 0);
 		change(LEVEL);
+		save();
 		send(each.is_players ? "Hero/Exit" : "Exit", "leave");
 		run(0.3);
 		EXPECT_EQ(running(), each.comes_to) << each.who;

@@ -110,8 +110,11 @@ static func load_into(machine: Node, path: String) -> bool:
 
 
 static func _put_back(scene: Node, record: Dictionary, machine: Node, path: String) -> void:
+	var leading_out := WayOut.machines()
 	load(SCENE_CHANGER).call_off()
 	SceneReturn.put_back(scene, record, machine)
+	# Only the machine that loads is still on the way out.
+	WayOut.take_ways_on(leading_out)
 	_ends[path] = SceneRecord.ends_of(scene)
 	Doorway.let_stand_in_it(scene, true)
 
@@ -147,6 +150,7 @@ static func leave(scene: Node) -> void:
 	if not Story.lead_on(scene):
 		return
 	Doorway.note_who_comes_along(scene)
+	# What their states show here, such as an arrow on the screen, stays behind with nobody to take it away.
 	for machine in travellers:
 		if is_instance_valid(machine):
 			machine.stop()
@@ -154,8 +158,7 @@ static func leave(scene: Node) -> void:
 		Story.left_behind[scene.scene_file_path] = SceneRecord.of(scene)
 
 
-# What their states show here, such as an arrow on the screen, stays behind with nobody to take it away. Whoever is carried in
-# somebody's hands stays behind itself.
+# The machines of those who are carried over, and of all that they have with them. Whoever is in somebody's hands stays behind.
 static func _travelling_in(scene: Node) -> Array:
 	var all := []
 	for body in CarryOver.carried_in(scene).map(func(machine): return CarryOver.body_of(machine, scene)):
