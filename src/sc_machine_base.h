@@ -101,8 +101,8 @@ public:
 	static void let_newcomers_arrive(bool p_all);
 	/// Whether any machine may be about to enter its first state.
 	static bool are_machines_arriving();
-	/// While one lives, nobody enters an awaited first state because he is asked for a value: a game is being saved or loaded,
-	/// and he would find half of it.
+	/// While one lives, nobody enters an awaited first state by himself, nor because he is asked for a value: a game is being
+	/// saved or loaded, or a scene comes back, and he would find half of it.
 	class ValuesOnly {
 	public:
 		static inline int many = 0;

@@ -447,6 +447,142 @@ TEST_F(ComingBackTest, WhatIsAskedForOnReturnIsSavedAndLoadedWhole) {
 	EXPECT_EQ(state_of("Loader"), "Asking");
 }
 
+// It is time to go on as somebody comes back, whoever finds that out and whoever leads there.
+TEST_F(ComingBackTest, WhoeverIsToLeadOnAtOnceDoes) {
+	const Ref<Resource> is_over = make("SCVariableCondition", {{"variable_name", "is_over"}, {"test", 6}}),
+						checks = make("SCCheckAction",
+								{{"condition", is_over}, {"run_mode", EVERY_FRAME}, {"true_event", "over"}}),
+						settles = make("SCSetVariableAction", {{"variable_name", "is_over"}, {"value", false}});
+	const Ref<Resource> leads =
+			design(Array::make(state("Waiting", Array(), Array::make(transition("lead", "Leading"))),
+					state("Leading", Array::make(make(CHANGE, {{"scene_path", TITLE}})))));
+	const Ref<Resource> traveller = leads->duplicate();
+	traveller->set("carries_over", true);
+	Node *usher = put("Usher", nullptr, Vector2(), leads);
+	root->add_child(usher);
+	for (const char *who : {"../../Usher", "../../Hero", "/root/Usher"}) {
+		const Ref<Resource> tells =
+				make("SCSendEventAction", {{"event_name", "lead"}, {"reach", 3}, {"to_node_path", NodePath(who)}});
+		ClassDB::class_call_static("SCMachine", "set_global_value", "is_over", false);
+		forget_level();
+		Node *top = level();
+		put("Judge", top, Vector2(),
+				design(Array::make(state("Playing", Array::make(checks), Array::make(transition("over", "Over"))),
+							   state("Over", Array::make(settles, tells),
+									   Array::make(transition("FINISHED", "Playing")))),
+						Array::make(variable("is_over", false, {{"is_global", true}}))));
+		put("Usher", top, Vector2(), leads);
+		put("Hero", top, Vector2(), traveller);
+		file(LEVEL, top);
+		change(LEVEL);
+		change("res://cave.tscn");
+		ClassDB::class_call_static("SCMachine", "set_global_value", "is_over", true);
+		change(LEVEL);
+		run(0.1);
+		EXPECT_EQ(running(), "Title") << who;
+	}
+	memdelete(usher);
+}
+
+// What those who travel do in each place as they begin is seen and heard, and what they make is there once.
+TEST_F(ComingBackTest, WhoeverTravelsBeginsWhenAllIsAsItWasLeft) {
+	const Ref<Resource> calls = make("SCInstantiateAction", {{"scene", files[0]}, {"store_in", "pet"}});
+	const Ref<Resource> greets = design(
+			Array::make(state("Greeting",
+					Array::make(make("SCSetVisibleAction", {{"node_path", NodePath("../../Panel")}}),
+							make("SCSetTimeScaleAction", {{"time_scale", 0.5}, {"restore_on_exit", false}}), calls))),
+			Array::make(variable("pet", Variant())));
+	greets->set("carries_over", true);
+	Node *top = level();
+	below(top, "Panel", "Panel", {{"visible", false}});
+	put("Greeter", top, Vector2(), greets);
+	enter(top);
+	for (int visit = 0; visit < 3; visit++) {
+		EXPECT_EQ(in_scene("Panel")->get("visible"), Variant(true)) << visit;
+		EXPECT_EQ(Engine::get_singleton()->get_time_scale(), 0.5) << visit;
+		Node *pet = Object::cast_to<Node>(held("Greeter", "pet").get_validated_object());
+		ASSERT_TRUE(pet) << visit;
+		EXPECT_EQ(pet->get("position"), Variant(Vector2(visit, 0)));
+		EXPECT_EQ(scene()->get_child_count(), 4) << visit;
+		pet->set("position", Vector2(visit + 1, 0));
+		in_scene("Panel")->set("visible", false);
+		Engine::get_singleton()->set_time_scale(1);
+		change(CAVE);
+		change(LEVEL);
+	}
+	Engine::get_singleton()->set_time_scale(1);
+}
+
+TEST_F(ComingBackTest, WhoeverLooksAroundAtOnceSeesThingsWhereTheyWereLeft) {
+	const Ref<Resource> looks = make("SCRaycastAction",
+			{{"direction", Vector3(1, 0, 0)}, {"distance", 300.0}, {"run_mode", EVERY_FRAME}, {"hit_event", "seen"}});
+	const Ref<Resource> scout =
+			design(Array::make(state("Looking", Array::make(looks), Array::make(transition("seen", "Alarmed"))),
+					state("Alarmed", Array(), Array::make(transition("calm", "Looking")))));
+	scout->set("carries_over", true);
+	Node *top = level();
+	for (const char *kind : {"StaticBody2D", "CharacterBody2D"}) {
+		Node *rock = below(top, kind, kind, {{"position", Vector2(100, 0)}});
+		below(rock, "CollisionShape2D", "Shape", {{"shape", circle(10)}});
+	}
+	put("Scout", top, Vector2(), scout);
+	enter(top);
+	EXPECT_EQ(state_of("Scout"), "Alarmed");
+	in_scene("StaticBody2D")->set("position", Vector2(100, 200));
+	in_scene("CharacterBody2D")->set("position", Vector2(100, -200));
+	run(0.05);
+	send("Scout", "calm");
+	run(0.05);
+	ASSERT_EQ(state_of("Scout"), "Looking");
+	change(CAVE);
+	change(LEVEL);
+	EXPECT_EQ(state_of("Scout"), "Looking");
+}
+
+// Physics may be busy with some of it, so that it changes only as the frame ends.
+TEST_F(ComingBackTest, WhatIsUnlockedMeanwhileIsOpen) {
+	const Ref<Resource> is_won = make("SCVariableCondition", {{"variable_name", "is_won"}, {"test", 6}}),
+						checks = make("SCCheckAction",
+								{{"condition", is_won}, {"run_mode", EVERY_FRAME}, {"true_event", "won"}});
+	const struct {
+		const char *kind, *property;
+	} locks[] = {{"Button", "disabled"}, {"CollisionShape2D", "disabled"}, {"RigidBody2D", "freeze"}};
+	Node *top = level();
+	for (const auto &[kind, property] : locks) {
+		Node *lock = below(top, kind, kind);
+		const auto sets = [&, property = property](bool p_on) {
+			return make("SCSetPropertyAction", {{"property", property}, {"value", p_on}});
+		};
+		Node *own = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
+		own->set("template",
+				design(Array::make(
+							   state("Locked", Array::make(sets(true), checks), Array::make(transition("won", "Open"))),
+							   state("Open", Array::make(sets(false)))),
+						Array::make(variable("is_won", false, {{"is_global", true}}))));
+		lock->add_child(own);
+	}
+	const auto win = [](bool p_won) { ClassDB::class_call_static("SCMachine", "set_global_value", "is_won", p_won); };
+	const auto expect_locked = [&](bool p_locked, const char *p_how) {
+		run(0.1);
+		for (const auto &[kind, property] : locks) {
+			EXPECT_EQ(in_scene(kind)->get(property), Variant(p_locked)) << kind << ", " << p_how;
+		}
+	};
+	win(false);
+	enter(top);
+	save();
+	change(CAVE);
+	win(true);
+	change(LEVEL);
+	expect_locked(false, "won elsewhere");
+	win(false);
+	load();
+	expect_locked(true, "loaded");
+	win(true);
+	load();
+	expect_locked(false, "won before it is loaded");
+}
+
 TEST_F(ComingBackTest, ChangesUnderWayArriveAndPassingOnesAreOver) {
 	const auto light = [](int property, const Settings &p_more) {
 		Settings all = {{"property", property}, {"duration", 1.0}, {"wait_for_end", false}};

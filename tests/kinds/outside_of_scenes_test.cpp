@@ -285,35 +285,57 @@ TEST_F(OutsideOfScenesTest, WhatADoorHasSilencedIsHeardAgain) {
 	}
 }
 
-// The menu is shut when that game is loaded. What others had changed before it opened counts.
+// The menu is shut when that game is loaded. What others had changed before it opened counts, and so does what has changed since
+// the menu led to this scene, if it outlives scenes.
 TEST_F(OutsideOfScenesTest, WhatAnOpenMenuQuietensIsntSaved) {
 	const auto sets_loudness = [](double p_db) {
 		return make("SCSetVolumeAction", {{"what", 1}, {"volume_db", p_db}});
 	};
-	Node *level = put("Level");
-	put("Band", level, Vector2(),
-			does(Array::make(plays("march", 0, -15), make("SCSetPitchAction", {{"what", 1}, {"pitch", 0.5}}))));
-	put("Menu", level, Vector2(),
-			design(Array::make(state("Shut", Array(), Array::make(transition("go", "Open"))),
-					state("Open",
-							Array::make(sets_loudness(-40), make("SCPauseSoundAction"), make("SCPauseGameAction")),
-							Array::make(transition("shut", "Shutting"))),
-					state("Shutting", Array::make(make("SCPauseGameAction", {{"what", 1}})),
-							Array::make(transition("FINISHED", "Shut"))))));
-	enter(level);
-	send("Band", "go");
-	run(0.05);
-	send("Menu", "go");
-	keep(SAVE_THE_SCENE);
-	send("Menu", "shut");
-	change(TITLE);
-	change(LEVEL);
-	keep(LOAD_THE_SCENE);
-	run(0.05);
-	ASSERT_EQ(song(), "march");
-	EXPECT_EQ(music()->get_volume_db(), -15);
-	EXPECT_EQ(music()->get_pitch_scale(), 0.5);
-	EXPECT_FALSE(music()->get_stream_paused());
+	const Ref<Resource> menu_design = design(Array::make(
+			state("Shut", Array(), Array::make(transition("go", "Open"), transition("begin", "Beginning"))),
+			state("Open", Array::make(sets_loudness(-40), make("SCPauseSoundAction"), make("SCPauseGameAction")),
+					Array::make(transition("shut", "Shutting"))),
+			state("Shutting", Array::make(make("SCPauseGameAction", {{"what", 1}})),
+					Array::make(transition("FINISHED", "Shut"))),
+			state("Beginning",
+					Array::make(
+							make("SCStopMusicAction", {{"fade_seconds", 0}}), make(CHANGE, {{"scene_path", LEVEL}})),
+					Array::make(transition("FINISHED", "Shut")))));
+	for (const char *path : {"Menu", "../Menu"}) {
+		const bool outlives = *path == '.';
+		Node *level = put("Level");
+		put("Band", level, Vector2(),
+				design(Array::make(state("Before", Array(), Array::make(transition("go", "Playing"))),
+						state("Playing",
+								Array::make(plays("march", 0, -15),
+										make("SCSetPitchAction", {{"what", 1}, {"pitch", 0.5}})),
+								Array::make(transition("FINISHED", "After"))),
+						state("After", Array()))));
+		Node *menu = put("Menu", outlives ? root : level, Vector2(), menu_design);
+		enter(level);
+		if (outlives) {
+			send(path, "begin");
+			run(0.1);
+		}
+		send("Band", "go");
+		run(0.05);
+		send(path, "go");
+		keep(SAVE_THE_SCENE);
+		send(path, "shut");
+		change(TITLE);
+		change(LEVEL);
+		keep(LOAD_THE_SCENE);
+		run(0.05);
+		ASSERT_EQ(song(), "march") << path;
+		EXPECT_EQ(music()->get_volume_db(), -15) << path;
+		EXPECT_EQ(music()->get_pitch_scale(), 0.5) << path;
+		EXPECT_FALSE(music()->get_stream_paused()) << path;
+		if (outlives) {
+			memdelete(menu);
+		}
+		change(TITLE);
+		files.pop_back();
+	}
 }
 
 // Looking around holds the pointer, a bag shows it meanwhile, and a film hides it.

@@ -11,13 +11,9 @@ extends RefCounted
 
 const Buses := preload("tallowmere_buses.gd")
 const Music := preload("tallowmere_music.gd")
-const SceneMenus := preload("tallowmere_scene_menus.gd")
 
 # They go with the track that they are about.
 const OF_THE_TRACK := ["bus", "fade_seconds", "loop", "first_loudness", "loudness", "pitch", "held"]
-
-# Machine -> what it had changed as it asked for another scene. It may have gone on since.
-static var _changed_on_way_out := {}
 
 
 # `changed`: by those who don't come back as they are, as keys.
@@ -29,22 +25,6 @@ static func noted(scene: Node, changed: Dictionary) -> Dictionary:
 	for part in changed.keys() + (OF_THE_TRACK if changed.has("music") else []):
 		note.erase(part)
 	return note
-
-
-# Called when a machine asks for another scene.
-static func note_way_out(machine: Variant, is_first: bool) -> void:
-	if is_first:
-		_changed_on_way_out.clear()
-	if is_instance_valid(machine) and machine is SCMachine:
-		_changed_on_way_out[machine] = changed_by(machine, SceneMenus.doing_on_return(machine))
-
-
-# By those of the machines that have asked for another scene.
-static func changed_on_way_out(machines: Array) -> Dictionary:
-	var changed := {}
-	for machine in machines:
-		changed.merge(_changed_on_way_out.get(machine, {}))
-	return changed
 
 
 # What the machine has changed and won't have changed when the scene comes back. `then`: what it does then.

@@ -11,6 +11,7 @@ const SceneMachines := preload("tallowmere_scene_machines.gd")
 const SceneMenus := preload("tallowmere_scene_menus.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const SceneTouches := preload("tallowmere_scene_touches.gd")
+const WayOut := preload("tallowmere_way_out.gd")
 
 var _scene: Node
 # The machine that saves the game; null as the scene is left.
@@ -29,14 +30,14 @@ var _written_by_others: Dictionary
 var _shuffled := {}
 
 
-# `leaving`: the machines that lead out of the scene. `with_travellers`: also those who are carried over into other scenes.
-static func of(scene: Node, leaving := [], with_travellers := false, saving: Variant = null) -> Dictionary:
+# `with_travellers`: also those who are carried over into other scenes.
+static func of(scene: Node, with_travellers := false, saving: Variant = null, turning_back := []) -> Dictionary:
 	var record = new()
 	record._scene = scene
 	if is_instance_valid(saving):
 		record._saving = saving
 	# The pause isn't there any more when the scene comes back.
-	record._turning_back = leaving + [SCPauseGameAction._pausing_machine()]
+	record._turning_back = WayOut.machines() + turning_back + [SCPauseGameAction._pausing_machine()]
 	record._look_round(with_travellers)
 	var nodes: Dictionary = record._note_all()
 	var gone: Array = record._gone()
@@ -215,7 +216,10 @@ func _focus() -> String:
 
 # What those have changed outside of the scene who don't come back as they are. Travellers on a visit go on with what they do.
 func _changed_by_others(notes: Dictionary) -> Dictionary:
-	var changed := Outside.changed_on_way_out(_turning_back)
+	var changed := WayOut.changed_outside()
+	var pausing := SCPauseGameAction._pausing_machine()
+	if pausing and not _everybody.path_of.has(pausing):
+		changed.merge(Outside.changed_by(pausing, SceneMenus.doing_on_return(pausing)))
 	for machine in _everybody.path_of:
 		if not machine is SCMachine:
 			continue

@@ -1,0 +1,30 @@
+# Who leads out of the running scene, from the moment that somebody asks for another one until that takes its place or the change
+# is called off. They come back to where they were before: a game that is saved meanwhile is no different from a scene that was
+# left.
+extends RefCounted
+
+const Outside := preload("tallowmere_outside.gd")
+const SceneMenus := preload("tallowmere_scene_menus.gd")
+
+# Machine -> what it had changed outside of the scene as it asked. It may have gone on since, or may have gone.
+static var _changed_by := {}
+
+
+static func note(machine: Variant) -> void:
+	if is_instance_valid(machine) and machine is SCMachine:
+		_changed_by[machine] = Outside.changed_by(machine, SceneMenus.doing_on_return(machine))
+
+
+static func machines() -> Array:
+	return _changed_by.keys()
+
+
+static func changed_outside() -> Dictionary:
+	var changed := {}
+	for each in _changed_by.values():
+		changed.merge(each)
+	return changed
+
+
+static func forget() -> void:
+	_changed_by = {}
