@@ -1,5 +1,6 @@
 // What players did in a level is still so when they come back: from another scene, by loading it, and on the next day.
 #include "bodies_stage.h"
+#include "common/files.h"
 #include "items_stage.h"
 #include "media.h"
 #include "sc_native_actions.h"
@@ -2316,32 +2317,69 @@ TEST_F(ComingBackTest, AStoryGoesOnBehindItsSaveWithEachRewardOnce) {
 	}
 }
 
-TEST_F(ComingBackTest, WhoSavesAndQuitsDoesntQuitAgain) {
-	const Ref<Resource> quits = make("SCQuitGameAction", {{"after_seconds", 1e7}});
-	const Ref<Resource> tells = make(
-			"SCSendEventAction", {{"event_name", "out"}, {"reach", 3}, {"to_node_path", NodePath("../../Program")}});
-	for (const bool by_another : {false, true}) {
-		Node *top = level();
-		put("Program", top, Vector2(),
-				design(Array::make(state("On", Array(), Array::make(transition("out", "Off"))),
-						state("Off", Array::make(quits)))));
-		put("Bed", top, Vector2(),
-				design(Array::make(state("Made", Array(), Array::make(transition("sleep", "Saving"))),
-						state("Saving", Array::make(make(SAVING, doing(SAVE_THE_SCENE))),
-								Array::make(transition("FINISHED", "Dreaming"))),
-						state("Dreaming", Array::make(make("SCWaitAction", {{"seconds", 0.1}})),
-								Array::make(transition("FINISHED", "Out"))),
-						state("Out", Array::make(by_another ? tells : quits)))));
-		forget_level();
-		enter(top);
-		send("Bed", "sleep");
-		run(0.2);
-		ASSERT_EQ(state_of("Bed"), "Out");
-		load_the_next_day(LEVEL);
-		run(0.3);
-		EXPECT_EQ(state_of("Bed"), "Made") << by_another;
-		EXPECT_EQ(state_of("Program"), "On") << by_another;
+TEST_F(ComingBackTest, WhoSavesAndEndsTheGameDoesntEndItAgain) {
+	const auto tells = [](const char *event, const char *whom) {
+		return make("SCSendEventAction", {{"event_name", event}, {"reach", 3}, {"to_node_path", NodePath(whom)}});
+	};
+	const Ref<Resource> saves = make(SAVING, doing(SAVE_THE_SCENE)), asks = tells("save", "../../Keeper"),
+						tells_another = tells("out", "../../Program"),
+						quits = make("SCQuitGameAction", {{"after_seconds", 1e7}}),
+						leaves = make(CHANGE, {{"scene_path", TITLE}, {"fade_seconds", 0.2}});
+	for (const Ref<Resource> &ends : {quits, leaves}) {
+		const struct {
+			const char *who;
+			Ref<Resource> saving, out;
+		} rows[] = {{"itself", saves, ends}, {"tells another one to end it", saves, tells_another},
+				{"asks another one to save it", asks, ends}};
+		for (const auto &[who, saving, out] : rows) {
+			const std::string how = std::string(who) + (ends == leaves ? ", leaves" : ", quits");
+			Node *top = level();
+			put("Program", top, Vector2(),
+					design(Array::make(state("On", Array(), Array::make(transition("out", "Off"))),
+							state("Off", Array::make(ends)))));
+			put("Keeper", top, Vector2(),
+					design(Array::make(state("Idle", Array(), Array::make(transition("save", "Saving"))),
+							state("Saving", Array::make(saves), Array::make(transition("FINISHED", "Idle"))))));
+			put("Bed", top, Vector2(),
+					design(Array::make(state("Bought", Array(), Array::make(transition("make", "Made"))),
+							state("Made", Array(), Array::make(transition("sleep", "Saving"))),
+							state("Saving", Array::make(saving), Array::make(transition("FINISHED", "Dreaming"))),
+							state("Dreaming", Array::make(make("SCWaitAction", {{"seconds", 0.1}})),
+									Array::make(transition("FINISHED", "Out"))),
+							state("Out", Array::make(out)))));
+			forget_level();
+			enter(top);
+			send("Bed", "make");
+			send("Bed", "sleep");
+			run(0.2);
+			ASSERT_EQ(state_of("Bed"), "Out") << how;
+			// As the screen goes dark.
+			give("Hero", "health", 3);
+			run(0.3);
+			ASSERT_EQ(running(), ends == leaves ? "Title" : "Level") << how;
+			load_the_next_day(LEVEL);
+			run(0.5);
+			ASSERT_EQ(running(), "Level") << how;
+			EXPECT_EQ(state_of("Bed"), "Made") << how;
+			EXPECT_EQ(state_of("Program"), "On") << how;
+			EXPECT_EQ(held("Hero", "health"), Variant(10)) << how;
+		}
 	}
+}
+
+TEST_F(ComingBackTest, ASavedGameThatWasDeletedStaysSo) {
+	Node *top = level();
+	put("Bed", top, Vector2(),
+			design(Array::make(state("Made", Array(), Array::make(transition("sleep", "Saving"))),
+					state("Saving",
+							Array::make(make(SAVING, doing(SAVE_THE_SCENE)),
+									make(CHANGE, {{"scene_path", TITLE}, {"fade_seconds", 0.2}}))))));
+	enter(top);
+	send("Bed", "sleep");
+	leave_no_machine(SAVING, doing(DELETE));
+	run(0.4);
+	ASSERT_EQ(running(), "Title");
+	EXPECT_EQ(saved("user://tallowmere/save.scene.json"), "");
 }
 
 // ---- Levels and menus ----
@@ -2396,6 +2434,107 @@ TEST_F(ComingBackTest, ALevelIsSetUpOnceAndItsTimeBeginsAnew) {
 			change(LEVEL);
 		}
 	}
+}
+
+// It leads back to its beginning, which is for the next visit.
+TEST_F(ComingBackTest, APageOfResultsAddsUpOnceOnEachVisit) {
+	const auto adds_to = [](const char *p_name) {
+		return make("SCSetVariableAction", {{"variable_name", p_name}, {"operation", 1}, {"value", 1}});
+	};
+	const auto leaves = [](double p_fade) { return make(CHANGE, {{"scene_path", CAVE}, {"fade_seconds", p_fade}}); };
+	const auto page = [&](const Array &p_leaving, const char *p_next = "Adding Up") {
+		return Array::make(
+				state("Adding Up", Array::make(adds_to("visits")), Array::make(transition("FINISHED", "Shown"))),
+				state("Shown", Array(), Array::make(transition("on", "Leaving"))),
+				state("Leaving", p_leaving, Array::make(transition("FINISHED", p_next))),
+				state("Tidying", Array::make(adds_to("tidied")), Array::make(transition("FINISHED", "Adding Up"))));
+	};
+	const auto around = [](const char *p_inner, const Array &p_states) {
+		const Ref<Resource> outer = state("Around", Array());
+		outer->set(p_inner, p_states);
+		return Array::make(outer);
+	};
+	const auto region = [](const Array &p_states) { return make("SCMachineParallelState", {{"states", p_states}}); };
+	const Ref<Resource> jingle = make("SCWaitAction", {{"seconds", 5.0}});
+	const std::pair<const char *, Array> pages[] = {
+			{"at once", page(Array::make(leaves(0)))},
+			{"fading", page(Array::make(leaves(0.05)))},
+			{"with a jingle behind the way out", page(Array::make(leaves(0), jingle))},
+			{"tidying up first", page(Array::make(leaves(0.05)), "Tidying")},
+			{"in a state", around("sub_states", page(Array::make(leaves(0))))},
+			{"beside others",
+					around("parallel_states",
+							Array::make(region(Array::make(state("Music", Array()))),
+									region(page(Array::make(leaves(0))))))},
+	};
+	for (const auto &[how, states] : pages) {
+		Node *top = level();
+		put("Page", top, Vector2(), design(states, Array::make(variable("visits", 0), variable("tidied", 0))));
+		forget_level();
+		enter(top);
+		const bool tidies = std::string(how).starts_with("tidying");
+		const auto expect_visit = [&](int p_visit) {
+			EXPECT_EQ(held("Page", "visits"), Variant(p_visit)) << how;
+			EXPECT_EQ(held("Page", "tidied"), Variant(tidies ? p_visit - 1 : 0)) << how;
+			const Array active = machine_in(in_scene("Page"))->call("active_states");
+			EXPECT_EQ(active.back().stringify(), "Shown") << how;
+		};
+		const auto come_back = [&] {
+			send("Page", "on");
+			run(0.2);
+			ASSERT_EQ(running(), "Cave") << how;
+			change(LEVEL);
+		};
+		expect_visit(1);
+		come_back();
+		expect_visit(2);
+		save();
+		come_back();
+		expect_visit(3);
+		load();
+		expect_visit(2);
+		come_back();
+		expect_visit(3);
+	}
+}
+
+TEST_F(ComingBackTest, WhatIsBehindAWayOutIsDoneThoughNobodyComesBack) {
+	write_whole("user://broken.tscn", String("[gd_scene").to_utf8_buffer());
+	struct Case {
+		const char *who;
+		Settings goes;
+		const char *comes_to;
+		bool is_players = false;
+		bool has_player = true;
+		int more = 0;
+	};
+	for (const Case &each : {Case{"a title", {{"scene_path", CAVE}}, "Cave", false, false},
+				 Case{"the player's own", {{"scene_path", CAVE}}, "Cave", true},
+				 // It begins anew there.
+				 Case{"a restart", {{"go_to", 1}, {"put_globals_back", false}}, "Level", false, true, 1},
+				 Case{"in vain", {{"scene_path", "user://broken.tscn"}}, "Level"}}) {
+		const Ref<Resource> adds =
+				make("SCSetVariableAction", {{"variable_name", "coins"}, {"operation", 1}, {"value", 1}});
+		Settings goes = each.goes;
+		goes.push_back({"fade_seconds", 0.05});
+		const Ref<Resource> leads_out = design(
+				Array::make(state("Idle", Array::make(adds), Array::make(transition("leave", "Going"))),
+						state("Going", Array::make(make(CHANGE, goes)), Array::make(transition("FINISHED", "Idle")))),
+				Array::make(variable("coins", 0, {{"is_global", true}})));
+		Node *top = level();
+		Node *hero = each.has_player ? put("Hero", top, Vector2(), hero_design) : top;
+		put("Exit", each.is_players ? hero : top, Vector2(), leads_out);
+		forget_level();
+		file(LEVEL, top);
+		ClassDB::class_call_static("SCMachine", "set_global_value", "coins", 0);
+		change(LEVEL);
+		send(each.is_players ? "Hero/Exit" : "Exit", "leave");
+		run(0.3);
+		EXPECT_EQ(running(), each.comes_to) << each.who;
+		EXPECT_EQ(ClassDB::class_call_static("SCMachine", "global_value", "coins"), Variant(2 + each.more)) << each.who;
+	}
+	take_errors();
+	warnings.clear();
 }
 
 TEST_F(ComingBackTest, AMenuThatLeadsAwayIsShutAndCanBeOpened) {

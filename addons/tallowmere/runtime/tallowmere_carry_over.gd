@@ -4,6 +4,9 @@ extends RefCounted
 
 const NotedValues := preload("tallowmere_noted_values.gd")
 
+# On whoever travels: where he has begun in the running scene.
+const BEGAN := &"tallowmere_began"
+
 
 static func record_of(machine: Node) -> Dictionary:
 	return {"name": name_of(machine), "values": NotedValues.without_nodes(machine.values.duplicate(true)),
@@ -39,24 +42,26 @@ static func start_timers(machine: Node, record: Dictionary) -> void:
 # Those of the node that the machine works on. The old ones keep what they hold: the next scene may not come.
 static func _inventories_of(machine: Node) -> Array:
 	return inventories_on(machine).map(func(inventory):
-		return {"name": inventory.name, "is_worn": inventory.is_worn(), "stacks": inventory.copied_stacks()})
+		return {"name": inventory.name, "is_worn": inventory.is_worn(), "stacks": inventory.copied_stacks(),
+				"waits": false})
 
 
 # Each takes in what the one with its name held, else what another one for the same use did. What is left over goes with
-# what is carried.
+# what is carried, or waits: somebody in a film may have no pockets.
 static func _fill_inventories(machine: Node, records: Array) -> void:
 	var inventories := inventories_on(machine)
+	var carried := SCInventory.on(machine.target, SCInventory.Which.CARRIED)
 	var left_over := []
 	for record in records:
 		var alike := inventories.filter(func(inventory): return inventory.is_worn() == record.is_worn)
 		var of_that_name := alike.filter(func(inventory): return inventory.name == record.name)
+		record.waits = alike.is_empty() and not carried
 		if alike.is_empty():
 			left_over += record.stacks
 			continue
 		var chosen: Node = (of_that_name + alike)[0]
 		chosen.replace_with(record.stacks)
 		inventories.erase(chosen)
-	var carried := SCInventory.on(machine.target)
 	for stack in left_over if carried else []:
 		carried.put_back(stack.item, stack.how_many)
 
@@ -82,6 +87,16 @@ static func carried_in(scene: Node) -> Array:
 static func body_of(machine: Node, scene: Node) -> Node:
 	var body := _target_of(machine)
 	return body if body and scene.is_ancestor_of(body) else machine
+
+
+static func note_beginning(body: Node) -> void:
+	if (body is Node2D or body is Node3D) and body.is_inside_tree():
+		body.set_meta(BEGAN, body.global_position)
+
+
+static func beginning_of(body: Node) -> Variant:
+	var place = body.get_meta(BEGAN, body.global_position)
+	return place if typeof(place) == typeof(body.global_position) else body.global_position
 
 
 # Machines are mostly called the same; the nodes that they work on aren't.

@@ -141,7 +141,9 @@ func _ready() -> void:
 		await _swap(next)
 	else:
 		Warnings.say("Change Scene: %s could not be loaded, so the game stays where it is." % _path)
+		var asked := WayOut.machines()
 		_be_over()
+		WayOut.take_ways_on(asked)
 		_answer.failed.emit()
 	SCMachineBase.native_helper(&"note_scene_begins", [])
 	# A loading screen is still seen when all is loaded.
@@ -229,11 +231,12 @@ func _let_end(player: Variant) -> void:
 func _swap(next: Node) -> void:
 	_next = next
 	if _is_restart:
+		WayOut.take_ways_on(WayOut.machines())
 		Story.begin_again()
 		_spot = Story.spot
 	else:
 		if _saved_game and not Doorway.players_in(next):
-			SceneSave.end_game(_tree.current_scene, _saved_game)
+			SceneSave.end_game(_saved_game)
 		SceneSave.leave(_tree.current_scene)
 		Story.spot = _spot
 	next.tree_entered.connect(_arrive, CONNECT_ONE_SHOT)

@@ -20,10 +20,11 @@ const OUTSIDE := {"music": TYPE_ARRAY, "bus": TYPE_STRING_NAME, "fade_seconds": 
 		"first_loudness": TYPE_FLOAT, "loudness": TYPE_FLOAT, "pitch": TYPE_FLOAT, "held": TYPE_BOOL, "muted": TYPE_BOOL,
 		"speed": TYPE_FLOAT, "pointer": TYPE_ARRAY, "background": TYPE_COLOR, "effects": TYPE_DICTIONARY}
 # tallowmere_story.gd
-const BEGINNING := {"values": TYPE_DICTIONARY, "arrived": TYPE_ARRAY, "spot": TYPE_STRING_NAME}
+const BEGINNING := {"values": TYPE_DICTIONARY, "arrived": TYPE_ARRAY, "spot": TYPE_STRING_NAME,
+		"came_along": TYPE_DICTIONARY}
 const ARRIVED := {"template": TYPE_ARRAY, "name": TYPE_STRING_NAME, "holder": TYPE_STRING_NAME, "waits": TYPE_BOOL,
 		"values": TYPE_DICTIONARY, "timers": TYPE_ARRAY, "inventories": TYPE_ARRAY}
-const INVENTORY := {"name": TYPE_STRING_NAME, "is_worn": TYPE_BOOL, "held": TYPE_ARRAY}
+const INVENTORY := {"name": TYPE_STRING_NAME, "is_worn": TYPE_BOOL, "held": TYPE_ARRAY, "waits": TYPE_BOOL}
 # A node, as far as there is something to say.
 const NODE := {
 	# What the game has made: of what, and whether it was still to come.
@@ -47,8 +48,8 @@ const NODE := {
 	"states": TYPE_ARRAY, "way": TYPE_ARRAY, "outside_since": TYPE_INT, "actions": TYPE_DICTIONARY,
 	"came_from": TYPE_DICTIONARY, "asked_by": TYPE_DICTIONARY, "kept": TYPE_DICTIONARY, "answers": TYPE_DICTIONARY,
 	"waits": TYPE_DICTIONARY, "gathered": TYPE_DICTIONARY, "times": TYPE_DICTIONARY,
-	"paused": TYPE_BOOL, "ways": TYPE_DICTIONARY, "turned_back": TYPE_BOOL,
-	"seen": TYPE_DICTIONARY, "values": TYPE_DICTIONARY, "is_to_begin": TYPE_BOOL,
+	"paused": TYPE_BOOL, "ways": TYPE_DICTIONARY, "turned_back": TYPE_BOOL, "behind_save": TYPE_ARRAY,
+	"seen": TYPE_DICTIONARY, "values": TYPE_DICTIONARY, "is_to_begin": TYPE_BOOL, "knows_values": TYPE_BOOL,
 }
 # Its place is a Vector2 or a Vector3.
 const LOOT := {"below": TYPE_STRING, "place": TYPE_NIL, "held": TYPE_ARRAY, "gold": TYPE_INT, "gold_variable": TYPE_STRING_NAME,
@@ -158,8 +159,8 @@ static func _is_record(record: Variant) -> bool:
 
 
 static func _is_beginning(about: Dictionary) -> bool:
-	# Files of older games lack it.
-	about.merge({"spot": &""})
+	# Files of older games lack them.
+	about.merge({"spot": &"", "came_along": {}})
 	return _fits_whole(about, BEGINNING) and about.values.keys().all(_is_name) and about.arrived.all(_has_arrived)
 
 
@@ -168,7 +169,14 @@ static func _has_arrived(row: Variant) -> bool:
 		# Files of older games lack them.
 		row.merge({"waits": false, "holder": row.get("name")})
 	return (_fits_whole(row, ARRIVED) and row.values.keys().all(_is_name) and row.timers.all(_is_timer)
-			and row.inventories.all(_fits_whole.bind(INVENTORY)))
+			and row.inventories.all(_is_inventory))
+
+
+static func _is_inventory(about: Variant) -> bool:
+	if about is Dictionary:
+		# Files of older games lack it.
+		about.merge({"waits": false})
+	return _fits_whole(about, INVENTORY)
 
 
 static func _is_timer(row: Variant) -> bool:

@@ -12,6 +12,8 @@ const Stats := preload("tallowmere_stats.gd")
 static func note(machine: Node, about: Dictionary, path_of: Dictionary, turns_back: bool) -> void:
 	if machine._is_still_to_begin():
 		about.is_to_begin = true
+		if machine._knows_values():
+			about.knows_values = true
 	elif turns_back:
 		about.turned_back = true
 		var doing := SceneMenus.doing_on_return(machine)
@@ -35,7 +37,8 @@ static func note_values(machine: Node, about: Dictionary, path_of: Dictionary) -
 
 
 static func _own_values_of(machine: Node) -> Dictionary:
-	Stats.note_times(machine)
+	if machine._knows_values():
+		Stats.note_times(machine)
 	var own: Dictionary = machine.values.duplicate()
 	for variable in own.keys():
 		if machine.is_global_value(variable):
@@ -73,6 +76,8 @@ static func leave_states(machine: Node, about: Dictionary) -> void:
 	if about.get("is_to_begin"):
 		end_pause_of(machine)
 		machine._forget_that_it_began()
+		if about.get("knows_values"):
+			machine._core_wait_for_record()
 	if about.has("states") and not (machine.is_running() and machine._core_waits_for_record()):
 		# A pause outlasts the state that begins it.
 		end_pause_of(machine)

@@ -5,6 +5,7 @@
 # of anything, and those of whom the record doesn't speak begin last.
 extends RefCounted
 
+const Doorway := preload("tallowmere_doorway.gd")
 const Origins := preload("tallowmere_scene_origins.gd")
 const Outside := preload("tallowmere_outside.gd")
 const OwnState := preload("tallowmere_own_state.gd")
@@ -24,6 +25,8 @@ var _record: Dictionary
 # The machine that loads the scene stays in the state that does it. Without one, the scene is entered again, and those who are
 # carried over aren't in its record.
 var _asking: Node
+# Where the player arrives; empty where he stays.
+var _spot := &""
 # What runs beside that state comes back.
 var _asking_comes_back := false
 var _origins: Origins
@@ -81,11 +84,12 @@ static func _give_way(node: Node, other: Node) -> void:
 	node.free()
 
 
-static func put_back(scene: Node, record: Dictionary, asking: Node = null) -> void:
+static func put_back(scene: Node, record: Dictionary, asking: Node = null, spot := &"") -> void:
 	var way_back = new()
 	way_back._scene = scene
 	way_back._record = record.duplicate(true)
 	way_back._asking = asking
+	way_back._spot = spot
 	way_back._origins = Origins.new(scene, asking != null)
 	is_under_way = true
 	way_back._go()
@@ -116,12 +120,14 @@ func _go() -> void:
 		# Some have taken others along.
 		if is_instance_valid(_nodes[path]):
 			_give_back(path, _nodes[path])
-	for path in machines:
+	SCPauseGameAction._keep_them_running()
+	for path in _machines():
 		SceneMenus.show_as_then(_about(path), _nodes)
 	_nodes.keys().map(_put_into_hand)
 	SceneLoot.put_back(_scene, _record.loot)
 	Outside.put_back(_scene, _record.outside, _asking != null)
 	_catch_up_with_frame()
+	Doorway.arrive(_scene, _spot)
 	_give_focus_back()
 	var all := _let_go_on()
 	Outside.put_pointer_back(_record.outside)
@@ -174,15 +180,19 @@ func _give_focus_back() -> void:
 		control.grab_focus()
 
 
-# A pause that has begun since ends, as no menu was open then. Who has paused the game isn't always in the record with its states:
-# it may have saved the game itself, or loads it now.
+# A pause that has begun since ends, unless its menu was open then, too: that stays as it is now. Who has paused the game isn't
+# always in the record with its states: it may have saved the game itself, or loads it now.
 func _end_later_pause() -> void:
 	var pausing := SCPauseGameAction._pausing_machine()
 	var path = _nodes.find_key(pausing) if pausing else null
 	if not _asking or not path:
 		return
-	if _record.open_menus:
-		# Nor is this one shut then.
+	var path_of := {}
+	for each in _nodes:
+		path_of[_nodes[each]] = each
+	var open := SceneMenus.open_in(_scene, path_of, [pausing])
+	if open.any(func(menu): return menu in _record.open_menus):
+		_record.open_menus += open
 		_about(path).erase("states")
 		_about(path).erase("seen")
 		return

@@ -24,7 +24,9 @@ void SCChangeSceneAction::_bind_methods() {
 			 "from which something outside last led it on: the player, a touch, another machine, or what a Check "
 			 "found. What it did there isn't done again, so a door that a key has opened stays open. If nothing "
 			 "outside ever led it on, it begins anew. To have it found elsewhere, such as open behind a door that took "
-			 "its only key, give the state that leaves a way there on FINISHED.");
+			 "its only key, give the state that leaves a way there on FINISHED. Where that leads back to a state which "
+			 "the machine has come through, it is taken when somebody comes back, so a page of results adds up anew "
+			 "each time.");
 	setting<&K::go_to>(
 			choices<GoTo>({{"ANOTHER_SCENE", "Another Scene"}, {"RELOAD_CURRENT_SCENE", "Reload Current Scene"}}),
 			"Where to go.");
@@ -43,7 +45,10 @@ void SCChangeSceneAction::_bind_methods() {
 			"The name of a spot in the new scene, such as a Marker2D or Marker3D called CaveDoor, where the player "
 			"arrives. A player whose template has Carries Over ticked is stood there, and when nobody "
 			"is carried over the new scene's own player is. Coming out of the cave then puts them at the cave door, "
-			"not back at the start of the village. Empty leaves them where the new scene puts them.")
+			"not back at the start of the village. Empty leaves them where the new scene puts them. Companions whose "
+			"template carries over, too, arrive beside the player when they came along, and nobody else does. To come "
+			"back to where the player was, as after a battle, first put a Marker2D or Marker3D there (Move To, with "
+			"Duration 0), and name it on the way back.")
 			.shown_if(&K::goes_elsewhere);
 	setting<&K::arrive_at_variable>("Read the spot's name from this text variable instead, so two doors sharing one "
 									"template can each put the player in a different place.")
