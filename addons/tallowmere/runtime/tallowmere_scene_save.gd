@@ -10,6 +10,7 @@
 #   tallowmere_outside.gd         how it was outside of it, such as the music
 #   tallowmere_way_out.gd         who leads out of it
 #   tallowmere_story.gd           what a game knows beside the running scene
+#   tallowmere_scene_touches.gd   who stands in which area
 #   tallowmere_scene_nodes.gd     who is who
 #   tallowmere_scene_origins.gd   what they were like at first
 #
