@@ -61,7 +61,7 @@ void SCMachineAction::_exit(SCMachineBase *m, int index) {
 	}
 }
 
-bool SCMachineAction::_has_enter() const { return _answers().has_enter && compiled(); }
+bool SCMachineAction::_has_enter() const { return compiled(); }
 
 bool SCMachineAction::_has_update() const {
 	const SCNativeAction *native = compiled();

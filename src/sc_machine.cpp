@@ -148,6 +148,7 @@ void SCMachine::_forget_that_it_began() {
 	let_go_of_compiled_values();
 	value_table.clear();
 	wants_to_start = true;
+	knows_values = false;
 }
 
 /// Back in the tree after it had left it.
@@ -234,20 +235,8 @@ void SCMachine::begin(bool p_later) {
 		}
 		find_target();
 	}
-	_note_scene_start();
-	take_template();
-	const Array all = all_states();
-	_register_globals(all);
-	// What scripts wrote before its first start counts as typed in.
-	const Dictionary own = has_compiled_values() ? Dictionary(starting_values) : starting_values.merged(value_table);
-	let_go_of_compiled_values();
-	value_table.clear();
-	const Names renewed = fill_values();
-	take_own_values(own);
-	value_table.merge(handed_values, true);
-	const Dictionary record = claim_carried_over();
-	_learn_limits();
-	start_attributes(own, record.get("values", Dictionary()));
+	const Array all = knows_values ? all_states() : take_values();
+	knows_values = false;
 	if (initial_state.is_null()) {
 		UtilityFunctions::push_warning(vformat("Machine on %s has no state to start in.", name_of(this)));
 		return;
@@ -255,12 +244,6 @@ void SCMachine::begin(bool p_later) {
 	_core_begin(all, get_physics_tick(), get_debug_log(), loop_limit, value_table);
 	_report_values();
 	_connect_system_events();
-	if (!record.is_empty()) {
-		carry_over_script.call(SC_NAME("start_timers"), this, record);
-	}
-	for (const Variant &name : renewed) {
-		_share(name, get_value(name));
-	}
 	if (_core_waits_for_record()) {
 		begin_outside_of_scene(initial_state.ptr());
 	} else if (p_later) {
@@ -279,6 +262,46 @@ void SCMachine::_core_leave_for_record() {
 	stop();
 	if (!is_running() && initial_state.is_valid()) {
 		begin_outside_of_scene(initial_state.ptr());
+	}
+}
+
+/// All that it has before it enters a state. Gives the states of its template.
+Array SCMachine::take_values() {
+	knows_values = true;
+	_note_scene_start();
+	take_template();
+	const Array all = all_states();
+	_register_globals(all);
+	// What scripts wrote before its first start counts as typed in.
+	const Dictionary own = has_compiled_values() ? Dictionary(starting_values) : starting_values.merged(value_table);
+	let_go_of_compiled_values();
+	value_table.clear();
+	const Names renewed = fill_values();
+	take_own_values(own);
+	value_table.merge(handed_values, true);
+	const Dictionary record = claim_carried_over();
+	_learn_limits();
+	start_attributes(own, record.get("values", Dictionary()));
+	if (!record.is_empty()) {
+		carry_over_script.call(SC_NAME("start_timers"), this, record);
+	}
+	for (const Variant &name : renewed) {
+		_share(name, value_table[name]);
+	}
+	return all;
+}
+
+void SCMachine::learn_values() {
+	if (wants_to_start && !knows_values && design.is_valid() && design->carries_over && is_inside_tree() &&
+			is_switched_off()) {
+		take_values();
+	}
+}
+
+void SCMachine::ask_about(Node *p_node) {
+	const bool is_off = p_node && p_node->is_inside_tree() && effective_process_mode(p_node) == PROCESS_MODE_DISABLED;
+	if (SCMachine *machine = is_off ? machine_of_or_above(p_node) : nullptr) {
+		machine->learn_values();
 	}
 }
 

@@ -84,6 +84,11 @@ public:
 	/// It starts as soon as its node is switched on.
 	bool _is_still_to_begin() const { return wants_to_start; }
 	void _start_if_it_can();
+	/// The player is switched off in a shop. What he has is his all the same, as soon as somebody asks for a value of his.
+	void learn_values() override;
+	bool _knows_values() const { return has_compiled_values() || knows_values; }
+	/// Whoever asks for anything else that a character has, such as its pack, says so here.
+	static void ask_about(Node *p_node);
 	/// For a scene that comes back as it was before that.
 	void _forget_that_it_began();
 	void _let_go();
@@ -221,6 +226,8 @@ private:
 	bool moving = false;
 	/// It should begin, but is outside of the tree or switched off.
 	bool wants_to_start = false;
+	/// It has taken its values, and hasn't begun.
+	bool knows_values = false;
 	/// The editor looks at this machine.
 	bool watched = false;
 	std::unordered_map<NodePath, FoundNode, PathHash> found_nodes;
@@ -250,6 +257,7 @@ private:
 	void begin(bool p_later);
 	void warm_up_template();
 	void set_up_devices();
+	Array take_values();
 	void take_template();
 	Names fill_values();
 	void start_attributes(const Dictionary &p_own, const Dictionary &p_brought);

@@ -58,12 +58,14 @@ enum class SCLedBy : uint8_t {
 struct SCLead {
 	SCLedBy by = SCLedBy::OUTSIDE;
 	/// The number of the game that was saved on the way; 0 for none.
-	int64_t saved_game = 0;
+	uint32_t saved_game = 0;
 	/// The machine that has sent the event which began it; 0 for none.
 	uint64_t asked_by = 0;
+	/// It has asked for another scene, which is to come.
+	bool leads_out = false;
 
-	static int64_t new_saved_game() {
-		static int64_t newest = 0;
+	static uint32_t new_saved_game() {
+		static uint32_t newest = 0;
 		return ++newest;
 	}
 };
@@ -106,8 +108,8 @@ public:
 	static void let_newcomers_arrive(bool p_all);
 	/// Whether any machine may be about to enter its first state.
 	static bool are_machines_arriving();
-	/// While one lives, nobody enters an awaited first state because he is asked for a value: a game is being saved or loaded,
-	/// and he would find half of it.
+	/// While one lives, nobody enters an awaited first state by himself, nor because he is asked for a value: a game is being
+	/// saved or loaded, or a scene comes back, and he would find half of it.
 	class ValuesOnly {
 	public:
 		static inline int many = 0;
@@ -119,8 +121,8 @@ public:
 
 	// ---- Scenes that are left and saved ----
 
-	/// Its innermost states; from where it came into each of its states, what is over there, and what actions have to know
-	/// again. All go by name.
+	/// Its innermost states; from where it came into each of its states, which machine's event began that, what is over there,
+	/// and what actions have to know again. All go by name.
 	Dictionary _core_doing();
 	/// The same for one that has led out of the scene or has paused the game: where it comes back to. Empty when it begins
 	/// anew. p_menus: the states that have opened what is shut then. "led_there" has the names of those that it was in on the way
@@ -135,6 +137,10 @@ public:
 	Array _core_saved_games();
 	/// Has it come back from the way on which that game was saved; false when it isn't on that. 0 has it come back from none.
 	bool _core_turn_back_from(int64_t p_saved_game);
+	/// Told as its action asks for another scene. What leads back from there waits until somebody comes back.
+	void _core_lead_out();
+	/// Told when nobody will: it goes there now.
+	void _core_take_way_on();
 	/// Goes on with that in these states.
 	void _core_go_on(const Array &p_leaves, const Dictionary &p_doing);
 	/// For the machine that loads the scene, and stays in the state that does it: leaves the regions beside that, as far as the
@@ -418,6 +424,8 @@ protected:
 	/// From now on the table holds the values.
 	void let_go_of_compiled_values();
 	virtual void _core_on_stopped() {}
+	/// Somebody asks for a value before the design is taken in.
+	virtual void learn_values() {}
 	/// Where it stands in the tree, as the editor knows it; empty outside of the tree.
 	String path_text() const;
 	/// p_tells: false when those who watch the variable hear of it from the caller.
@@ -467,6 +475,15 @@ private:
 		SCRun *parent;
 		uint32_t slot;
 		SCRun *run;
+	};
+
+	/// What is behind a state that leads out of the scene, when it waits until somebody comes back.
+	struct WayOn {
+		/// Null when nothing waits.
+		SCMachineState *to = nullptr;
+		/// The run that it takes the place of, and what the machine was in there when it came through.
+		const SCRun *from = nullptr;
+		const SCFormerState *before = nullptr;
 	};
 
 	// Runs. Raw pointers all: the tree owns its runs, `left` the ones that were left, `pool` the ones to use again.
@@ -656,6 +673,8 @@ private:
 			SCMachineState *p_previous, const std::vector<SCRun *> &p_made, const Ref<SCMachineState> &p_came_from);
 	void follow_kept_event(SCRun *p_run);
 	void announce_state_change(const Ref<SCMachineState> &p_before, const SCRun *p_first);
+	/// The place of the one that the event takes there, or -1.
+	int find_transition(SCRun *p_run, const StringName &p_event, SCMachineState *&r_target);
 	bool take_transition(SCRun *p_run, const StringName &p_event, const Variant &p_data);
 	void follow_transition(SCRun *p_run, SCMachineState *p_target, const SCLead &p_lead);
 	void check_run_finished(SCRun *p_run);
@@ -670,9 +689,11 @@ private:
 	bool keep_if_fit(SCRun *p_run, const Array &p_menus, SCWayBack &r_back);
 	bool find_way_back(
 			SCRun *p_run, const std::vector<SCFormerState> &p_former, const Array &p_menus, SCWayBack &r_back);
+	WayOn way_on_return(SCRun *p_run);
+	bool find_way_on(SCRun *p_run, const std::vector<SCFormerState> &p_former, SCWayBack &r_back);
 	Dictionary doing_in(const SCWayBack &p_back);
 	Dictionary noted_ways();
-	void go_on_knowing_ways(const Dictionary &p_ways);
+	void know_way_to(const SCRun *p_run, const Dictionary &p_ways);
 
 	// machine/stopping
 	/// p_take_up: called for each run before its actions are entered.

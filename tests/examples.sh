@@ -22,6 +22,7 @@ done <<'END'
 door|The door was opened 2 times.
 crossing|4 people walked across.
 hero|the hero is there
+lighthouse|the ship is home
 guard|the friend finds nobody and goes back to his round
 quest|He drinks the potion. Health: 120, left: []
 END

@@ -5,12 +5,19 @@
 #include "world/given.h"
 
 #include <godot_cpp/classes/animatable_body2d.hpp>
+#include <godot_cpp/classes/box_mesh.hpp>
 #include <godot_cpp/classes/camera2d.hpp>
+#include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
+#include <godot_cpp/classes/directional_light3d.hpp>
 #include <godot_cpp/classes/gd_script.hpp>
+#include <godot_cpp/classes/image.hpp>
+#include <godot_cpp/classes/mesh_instance3d.hpp>
+#include <godot_cpp/classes/rendering_server.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
+#include <godot_cpp/classes/viewport_texture.hpp>
 
 using namespace stage;
 
@@ -284,4 +291,29 @@ TEST_F(MachineMovingTest, WhatItMovesIsDrawnSmoothlyAndNothingElse) {
 	EXPECT_EQ(body->get_physics_interpolation_mode(), Node::PHYSICS_INTERPOLATION_MODE_ON);
 	EXPECT_EQ(camera->get_process_callback(), Camera2D::CAMERA2D_PROCESS_PHYSICS);
 	EXPECT_EQ(decided->get_physics_interpolation_mode(), Node::PHYSICS_INTERPOLATION_MODE_OFF);
+}
+
+using ShownMachineMovingTest = MachineMovingTest;
+TEST_F(ShownMachineMovingTest, ALevelIsLitAndInPlaceWhenSomebodyStartsToWalk) {
+	for (const double before : {0.0, 0.1}) {
+		tree->set_physics_interpolation_enabled(false);
+		Node3D *level = add<Node3D>("Level");
+		DirectionalLight3D *sun = add<DirectionalLight3D>("Sun", level);
+		Camera3D *camera = add<Camera3D>("Camera", level);
+		MeshInstance3D *plate = add<MeshInstance3D>("Plate", level);
+		plate->set_mesh(Ref<BoxMesh>(memnew(BoxMesh)));
+		run(before);
+		// From above, where else no light comes from.
+		sun->set_rotation(Vector3(-Math::PI / 2, 0, 0));
+		camera->set_position(Vector3(0, 5, 0));
+		camera->set_rotation(Vector3(-Math::PI / 2, 0, 0));
+		plate->set_position(Vector3(2, 0, 0));
+		SCMachineBase::core_smooth_moved_in_physics(add<CharacterBody3D>("Walker", level));
+		run(0.1);
+		RenderingServer::get_singleton()->force_draw();
+		const Ref<Image> picture = root->get_texture()->get_image();
+		const Vector2i there = camera->unproject_position(Vector3(2, 0.5f, 0));
+		EXPECT_GT(picture->get_pixelv(there).r, 0.5f) << before;
+		memdelete(level);
+	}
 }

@@ -17,8 +17,10 @@
 #include "register_types.h"
 
 #include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/logger.hpp>
 #include <godot_cpp/classes/os.hpp>
+#include <godot_cpp/classes/resource_saver.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/script_backtrace.hpp>
 #include <godot_cpp/core/class_db.hpp>
@@ -186,6 +188,15 @@ int run_tests() {
 
 // ---- How the engine meets the library ----
 
+/// In a project that is new to it, the editor reads all scripts for its help, on a thread that crashes when the editor ends
+/// before that is done. So it finds notes as of an earlier time, which are empty.
+void spare_editor_its_reading() {
+	const String notes = "res://.godot/editor/editor_script_doc_cache.res";
+	if (!FileAccess::file_exists(notes)) {
+		ResourceSaver::get_singleton()->save(Ref<Resource>(memnew(Resource)), notes);
+	}
+}
+
 GDExtensionInterfaceGetProcAddress get_proc_address;
 GDExtensionClassLibraryPtr library;
 decltype(GDExtensionInitialization::initialize) initialize_module_level;
@@ -202,6 +213,9 @@ void initialize_level(void *p_data, GDExtensionInitializationLevel p_level) {
 		// The editor looks through the project.
 		stage_clock::let_go();
 		return;
+	}
+	if (setting("TEST_WAY") == "editor") {
+		spare_editor_its_reading();
 	}
 	// By now the module has registered its own, which these replace.
 	const auto register_callbacks = reinterpret_cast<GDExtensionInterfaceRegisterMainLoopCallbacks>(

@@ -23,8 +23,7 @@ struct SCActionAnswers {
 	SCWhen needs_every_tick = SCWhen::ALWAYS;
 	/// A new one starts on "Every Frame".
 	bool every_frame_at_first = false;
-	/// False for the few whose implementation has an enter or an exit that the kind doesn't own up to.
-	bool has_enter = true;
+	/// False for the few whose implementation has an exit that the kind doesn't own up to.
 	bool has_exit = true;
 	/// Has an exit, though not of its own: the machine takes off what it has changed.
 	bool is_taken_off = false;

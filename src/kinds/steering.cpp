@@ -209,7 +209,8 @@ Vector3 wall_beside(CharacterBody3D *body, bool) {
 constexpr float half_a_metre(const Vector2 &) { return 16.0f; }
 constexpr float half_a_metre(const Vector3 &) { return 0.5f; }
 
-/// Whether a wall keeps the body from a corner that is this near: the wall's own, which nobody reaches with his middle.
+} // namespace
+
 bool is_held_off(Node *body, double distance, const SCStride &stride) {
 	bool held_off = false;
 	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
@@ -218,6 +219,8 @@ bool is_held_off(Node *body, double distance, const SCStride &stride) {
 	});
 	return held_off;
 }
+
+namespace {
 
 /// The engine's way has a corner at every edge between two polygons of the mesh, and goes on to the next one when the
 /// body is near enough in space. Who falls can't change his height, and has reached a corner right above or below him.
@@ -332,6 +335,8 @@ V way_past(Character *body, const Character *other, const V &way) {
 	return has_room(right) || !has_room(-right) ? right : -right;
 }
 
+} // namespace
+
 Variant corner_past_wall(Node *body, const Variant &corner, const SCStride &stride) {
 	Variant past = corner;
 	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
@@ -356,8 +361,6 @@ Variant corner_past_wall(Node *body, const Variant &corner, const SCStride &stri
 	});
 	return past;
 }
-
-} // namespace
 
 Variant next_corner(Node *body, Node *agent, const SCStride &stride) {
 	const Variant corner = corner_ahead(body, agent, stride);

@@ -115,6 +115,10 @@ void set_floor_speed(CharacterBody3D *body, const Vector3 &speed, bool falls);
 void aim_agent(Node *agent, const Variant &place, bool anew = false);
 /// Where a body goes next on the way that its agent knows. Exactly where it stands, when that knows none.
 Variant next_corner(Node *body, Node *agent, const SCStride &stride);
+/// Whether a wall keeps the body from a corner that is this near: the wall's own, which nobody reaches with his middle.
+bool is_held_off(Node *body, double distance, const SCStride &stride);
+/// The corner, or where to go instead while a wall or somebody holds the body up on its way there.
+Variant corner_past_wall(Node *body, const Variant &corner, const SCStride &stride);
 /// One step towards the next corner of a way of which that much is left, and no further than to either.
 void step_toward(SCMachineBase *machine, Node *body, const Variant &corner, double way_left, const SCStride &stride);
 

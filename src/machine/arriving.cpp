@@ -4,13 +4,18 @@
 // further down hear nothing. So a machine takes its values as it becomes ready, and waits here with its first state, or with
 // those that it goes on in. When the scene is whole, still in the call that brings it, all enter theirs, in the order in which
 // they became ready. Whoever asks a machine something before has it enter its first state for that.
+//
+// In a scene that comes back, they wait until all is as it was left.
+#include "common/helper_of.h"
 #include "common/ids.h"
 #include "machine/hold.h"
 #include "sc_machine_base.h"
+#include "sc_native_actions.h"
 
 #include <godot_cpp/variant/callable_method_pointer.hpp>
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 bool SCMachineBase::is_scene_coming() const {
@@ -45,6 +50,9 @@ void SCMachineBase::enter_awaited_states() {
 }
 
 void SCMachineBase::let_newcomers_arrive(bool p_all) {
+	if (ValuesOnly::many) {
+		return;
+	}
 	SCMachineShared &shared = SCMachineShared::get();
 	// A scene that is made in another one's `_ready` is whole before that one is.
 	const auto is_coming = [](uint64_t p_id) {
@@ -70,3 +78,16 @@ bool SCMachineBase::are_machines_arriving() {
 	const SCMachineShared &shared = SCMachineShared::get();
 	return !shared.newcomers.empty() || shared.arrivals_under_way > 0;
 }
+
+/// While a scene comes back. All that comes in between is whole by the end of that.
+static void hold_newcomers(bool p_on) {
+	static std::optional<SCMachineBase::ValuesOnly> held;
+	if (p_on) {
+		held.emplace();
+	} else {
+		held.reset();
+		SCMachineBase::let_newcomers_arrive(true);
+	}
+}
+
+SC_NATIVES(arriving) { register_native_helper("hold_newcomers", &helper_of<&hold_newcomers>); }

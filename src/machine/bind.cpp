@@ -100,6 +100,8 @@ void SCMachineBase::_bind_methods() {
 	bind(D_METHOD("_core_saved_game"), &M::_core_saved_game);
 	bind(D_METHOD("_core_saved_games"), &M::_core_saved_games);
 	bind(D_METHOD("_core_turn_back_from", "saved_game"), &M::_core_turn_back_from);
+	bind(D_METHOD("_core_lead_out"), &M::_core_lead_out);
+	bind(D_METHOD("_core_take_way_on"), &M::_core_take_way_on);
 	bind(D_METHOD("_core_go_on", "leaves", "doing"), &M::_core_go_on);
 	bind(D_METHOD("_core_leave_beside", "leaves"), &M::_core_leave_beside);
 	bind(D_METHOD("_core_go_on_beside", "leaves", "doing"), &M::_core_go_on_beside);

@@ -6,6 +6,7 @@
 // A machine that is to go on somewhere else than in its first state enters none before. As its scene starts, it only does
 // what its first state does outside of the scene: nobody else would end the music of the cave in the village.
 #include "common/helper_of.h"
+#include "common/ids.h"
 #include "common/kept_memory.h"
 #include "common/values.h"
 #include "machine/hold.h"
@@ -184,6 +185,7 @@ static void take_up(SCRun *p_run, const Dictionary &p_doing, const Array &p_done
 	go_on_answering(p_run, part("answers").get(name, Dictionary()));
 	go_on_gathering(p_run, part("gathered").get(name, Dictionary()));
 	go_on_waiting(p_run, part("waits").get(name, Dictionary()), finite_or_zero(part("times").get(name, 0.0)));
+	p_run->lead.asked_by = id_of(Object::cast_to<SCMachineBase>(live_object(part("asked_by").get(name, Variant()))));
 }
 
 // ---- Leaving and going on ----
@@ -202,7 +204,7 @@ Dictionary SCMachineBase::_core_doing() {
 }
 
 Dictionary SCMachineBase::doing_in(const SCWayBack &p_back) {
-	Dictionary doing, came_from, actions, answers, waits, gathered, times;
+	Dictionary doing, came_from, asked_by, actions, answers, waits, gathered, times;
 	Array innermost, behind_save;
 	uint64_t last_outside = 0;
 	for (const SCKeptState &each : p_back.states) {
@@ -224,6 +226,9 @@ Dictionary SCMachineBase::doing_in(const SCWayBack &p_back) {
 		run->settle_memories();
 		if (run->came_from.is_valid()) {
 			came_from[name] = run->came_from->state_name;
+		}
+		if (Node *machine = node_of(run->lead.asked_by)) {
+			asked_by[name] = machine;
 		}
 		if (const Dictionary left = waits_of(run); !left.is_empty()) {
 			waits[name] = left;
@@ -263,6 +268,9 @@ Dictionary SCMachineBase::doing_in(const SCWayBack &p_back) {
 	if (!came_from.is_empty()) {
 		doing["came_from"] = came_from;
 	}
+	if (!asked_by.is_empty()) {
+		doing["asked_by"] = asked_by;
+	}
 	if (!waits.is_empty()) {
 		doing["waits"] = waits;
 	}
@@ -288,6 +296,7 @@ void SCMachineBase::know_where_from(SCRun *p_run, const Dictionary &p_doing) {
 	const Dictionary came_from = p_doing.get("came_from", Dictionary());
 	p_run->came_from = find_state(came_from.get(p_run->state->state_name, StringName()));
 	p_run->previous = p_run->came_from;
+	know_way_to(p_run, p_doing.get("ways", Dictionary()));
 }
 
 void SCMachineBase::_core_go_on(const Array &p_leaves, const Dictionary &p_doing) {
@@ -302,7 +311,6 @@ void SCMachineBase::_core_go_on(const Array &p_leaves, const Dictionary &p_doing
 		extend_way(named_state(name));
 	}
 	resume_in(p_leaves, [&](SCRun *run) { take_up(run, p_doing, done_outside); });
-	go_on_knowing_ways(p_doing.get("ways", Dictionary()));
 	for (SCRun *run : live_runs()) {
 		know_where_from(run, p_doing);
 	}
@@ -421,6 +429,8 @@ void SCMachineBase::_core_begin_without_record() {
 	}
 	paused = false;
 	Hold hold(this);
+	// It was stopped when it left the states that it began in.
+	call(SC_NAME("_connect_system_events"));
 	std::vector<SCRun *> &runs = hold.scratch().runs;
 	runs = live_runs();
 	for (SCRun *run : runs) {

@@ -27,6 +27,7 @@
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/core/object.hpp>
@@ -368,6 +369,18 @@ static void leave_rest_as_it_was(Node *p_node) {
 	}
 }
 
+/// The engine hands on only at a frame's end where things are that moved or came in that frame, and forgets those that still
+/// wait for it when its interpolation is switched on: they would be drawn where they were, lights and floors at the origin.
+static void hand_on_places(const SceneTree *p_tree) {
+	const Array things = p_tree->get_root()->find_children("*", "Node3D", true, false);
+	for (int64_t i = 0; i < things.size(); i++) {
+		Node3D *thing = Object::cast_to<Node3D>(live_node(things[i]));
+		if (thing && thing->is_inside_tree()) {
+			thing->force_update_transform();
+		}
+	}
+}
+
 static void smooth_tree(SceneTree *p_tree) {
 	Array views = p_tree->get_root()->find_children("*", "Viewport", true, false);
 	views.push_back(p_tree->get_root());
@@ -378,6 +391,7 @@ static void smooth_tree(SceneTree *p_tree) {
 	if (!p_tree->is_connected(SC_NAME("node_added"), for_those_to_come)) {
 		p_tree->connect(SC_NAME("node_added"), for_those_to_come);
 	}
+	hand_on_places(p_tree);
 	p_tree->set_physics_interpolation_enabled(true);
 }
 

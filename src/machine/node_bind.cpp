@@ -77,6 +77,8 @@ void SCMachine::_bind_methods() {
 
 	const StringName own = get_class_static();
 	ClassDB::bind_method(D_METHOD("_is_still_to_begin"), &M::_is_still_to_begin);
+	ClassDB::bind_method(D_METHOD("_knows_values"), &M::_knows_values);
+	ClassDB::bind_static_method(own, D_METHOD("_ask_about", "node"), &M::ask_about);
 	ClassDB::bind_method(D_METHOD("_start_if_it_can"), &M::_start_if_it_can);
 	ClassDB::bind_method(D_METHOD("_forget_that_it_began"), &M::_forget_that_it_began);
 	ClassDB::bind_static_method(

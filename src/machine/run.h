@@ -317,6 +317,8 @@ struct SCRun {
 	bool all_finished() const {
 		return std::all_of(actions.begin(), actions.end(), [](const Action &action) { return action.finished; });
 	}
+	/// With all that goes on inside.
+	bool is_at_its_end() const { return all_finished() && (children.empty() || inner_finished); }
 	bool rests(uint32_t p_index) const {
 		return std::any_of(resting.begin(), resting.end(), [&](const Waker &waker) { return waker.index == p_index; });
 	}

@@ -14,7 +14,7 @@
 
 #include <algorithm>
 
-static SCAddonScript quests_script("quests.gd"), scenes_by_script("tallowmere_scenes_by_script.gd");
+static SCAddonScript quests_script("quests.gd"), scene_arrival("tallowmere_scene_arrival.gd");
 
 // Joining and leaving.
 
@@ -226,7 +226,7 @@ void SCMachine::_note_scene_start() {
 	}
 	noted = scene->get_instance_id();
 	note_scene_begins();
-	scenes_by_script.call(SC_NAME("follow"), scene);
+	scene_arrival.call(SC_NAME("follow"), scene);
 	SCMachineShared::get().scene_start_values = as_new(SCMachineShared::get().global_values.duplicate(true));
 }
 

@@ -382,33 +382,38 @@ String SCMachineBase::path_text() const { return is_inside_tree() ? String(get_p
 
 // ---- Transitions ----
 
-bool SCMachineBase::take_transition(SCRun *p_run, const StringName &p_event, const Variant &p_data) {
-	const StringName event = p_event;
+int SCMachineBase::find_transition(SCRun *p_run, const StringName &p_event, SCMachineState *&r_target) {
 	SCMachineState *own = p_run->state.ptr();
 	p_run->facts = state_facts_of(own);
-	if (!p_run->facts->hears_finished && event == SC_NAME("FINISHED")) {
-		return false;
+	if (!p_run->facts->hears_finished && p_event == SC_NAME("FINISHED")) {
+		return -1;
 	}
-	const SCStateFacts::Transition *taken = nullptr;
-	SCMachineState *target = nullptr;
-	for (SCStateFacts::Transition &transition : p_run->facts->transitions) {
-		if (transition.event != event) {
+	std::vector<SCStateFacts::Transition> &transitions = p_run->facts->transitions;
+	for (size_t i = 0; i < transitions.size(); i++) {
+		if (transitions[i].event != p_event) {
 			continue;
 		}
-		target = named_state(transition.to_state);
+		r_target = named_state(transitions[i].to_state);
 		// A state that is active elsewhere, in another region or around this one, can't be gone to.
-		if (target && (target == own || !run_of_state(target))) {
-			taken = &transition;
-			break;
+		if (r_target && (r_target == own || !run_of_state(r_target))) {
+			return (int)i;
 		}
-		if (!target && !std::exchange(transition.is_reported, true)) {
+		if (!r_target && !std::exchange(transitions[i].is_reported, true)) {
 			say_warning(vformat("%s: %s Pick one under To State.", name_of(this),
-					words_for_no_target(own, event, transition.to_state)));
+					words_for_no_target(own, p_event, transitions[i].to_state)));
 		}
 	}
-	if (!taken) {
+	return -1;
+}
+
+bool SCMachineBase::take_transition(SCRun *p_run, const StringName &p_event, const Variant &p_data) {
+	const StringName event = p_event;
+	SCMachineState *target = nullptr;
+	const int place = find_transition(p_run, event, target);
+	if (place < 0) {
 		return false;
 	}
+	const SCStateFacts::Transition *taken = &p_run->facts->transitions[(size_t)place];
 	if (p_run->awaits_turn) {
 		if (p_run->kept_event.is_empty()) {
 			p_run->kept_event = event;
@@ -460,8 +465,7 @@ void SCMachineBase::follow_transition(SCRun *p_run, SCMachineState *p_target, co
 /// Whether everything that runs inside the run has come to its end.
 static bool inner_states_finished(const SCRun *p_run) {
 	return std::all_of(p_run->children.begin(), p_run->children.end(), [](const SCRun *child) {
-		return child && child->alive && child->facts->is_end_state && child->all_finished() &&
-				(child->children.empty() || child->inner_finished);
+		return child && child->alive && child->facts->is_end_state && child->is_at_its_end();
 	});
 }
 
@@ -511,6 +515,9 @@ void SCMachineBase::tell_finished(SCRun *p_run) {
 				warn_when_endless(this, run);
 			}
 			continue;
+		}
+		if (way_on_return(run).to) {
+			return;
 		}
 		run->finish_told = true;
 		if (has_connections(SC_NAME("state_finished"))) {

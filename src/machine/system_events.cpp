@@ -13,6 +13,7 @@
 #include "design/transition.h"
 #include "sc_action.h"
 #include "sc_machine.h"
+#include "world/known_touches.h"
 #include "world/physics_queries.h"
 
 #include <godot_cpp/classes/base_button.hpp>
@@ -48,7 +49,8 @@ class SystemCall : public SCCallable {
 		switch (kind) {
 			case Heard::PLAIN: machine->_core_system_event(wanted, Variant()); break;
 			case Heard::WITH_DATA:
-				if (!SCMachine::would_send_back(machine, *p_arguments[0])) {
+				if (!SCMachine::would_send_back(machine, *p_arguments[0]) &&
+						is_news(machine, machine->get_target(), wanted, *p_arguments[0])) {
 					machine->_core_system_event(wanted, *p_arguments[0]);
 				}
 				break;

@@ -59,6 +59,9 @@ Variant SCMachineBase::get_value(const StringName &p_variable_name, const Varian
 	if (!ValuesOnly::many) {
 		arrive();
 	}
+	if (!values_compiled) {
+		learn_values();
+	}
 	return held_value(p_variable_name, p_fallback);
 }
 
@@ -74,6 +77,7 @@ bool SCMachineBase::has_value(const StringName &p_variable_name) {
 	if (values_compiled) {
 		return values.find(p_variable_name) != nullptr;
 	}
+	learn_values();
 	return value_table.has(p_variable_name);
 }
 
@@ -120,6 +124,9 @@ Variant SCMachineBase::_within_limits(const StringName &p_variable_name, const V
 
 void SCMachineBase::set_value(const StringName &p_variable_name, const Variant &p_value) {
 	arrive_unless_scenes_come();
+	if (!values_compiled) {
+		learn_values();
+	}
 	set_within_limits(p_variable_name, limits.is_empty() ? p_value : _within_limits(p_variable_name, p_value), true);
 }
 

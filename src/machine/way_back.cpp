@@ -8,6 +8,10 @@
 //
 // Nobody comes back into a pause or an open menu, nor into a state that asks the player something.
 //
+// The way on FINISHED behind a state that leads out says where the machine is found else. It is taken at once, unless it leads
+// back to where the machine has come through: a page that adds up the results does that when somebody comes back to it, and not
+// twice on this visit. When nobody will come back, it is taken before the scene goes.
+//
 // The machine that saves the game isn't among them: it goes on behind that. But when the way on from there ends the game, the
 // saved one is to do that no more than a scene that was left. So each run knows the game that was saved on the way to it.
 //
@@ -69,11 +73,15 @@ bool SCMachineBase::needs_way_back() {
 	return *knows_way_back;
 }
 
-/// Whoever enters a state again is back where he was. False when he hasn't been there.
-static bool forget_since(std::vector<SCFormerState> &r_former, uint32_t p_slot, const SCMachineState *p_state) {
-	const auto same = std::find_if(r_former.begin(), r_former.end(), [&](const SCFormerState &p_each) {
+static auto find_former(auto &r_former, uint32_t p_slot, const SCMachineState *p_state) {
+	return std::find_if(r_former.begin(), r_former.end(), [&](const SCFormerState &p_each) {
 		return p_each.slot == p_slot && p_each.states.front().state.ptr() == p_state;
 	});
+}
+
+/// Whoever enters a state again is back where he was. False when he hasn't been there.
+static bool forget_since(std::vector<SCFormerState> &r_former, uint32_t p_slot, const SCMachineState *p_state) {
+	const auto same = find_former(r_former, p_slot, p_state);
 	const bool is_back = same != r_former.end();
 	r_former.erase(
 			std::remove_if(same, r_former.end(), [&](const SCFormerState &p_each) { return p_each.slot == p_slot; }),
@@ -147,9 +155,18 @@ bool SCMachineBase::keep_if_fit(SCRun *p_run, const Array &p_menus, SCWayBack &r
 	return true;
 }
 
+static void note_states(const SCFormerState &p_former, SCWayBack &r_back) {
+	for (const SCKeptState &each : p_former.states) {
+		r_back.led_there.push_back(each.state);
+	}
+}
+
 /// Adds the run, or what stood in its place before. False when that begins anew.
 bool SCMachineBase::find_way_back(
 		SCRun *p_run, const std::vector<SCFormerState> &p_former, const Array &p_menus, SCWayBack &r_back) {
+	if (find_way_on(p_run, p_former, r_back)) {
+		return true;
+	}
 	std::vector<const SCFormerState *> here;
 	bool is_in_menu = false;
 	for (const SCFormerState &each : p_former) {
@@ -165,9 +182,7 @@ bool SCMachineBase::find_way_back(
 	}
 	const auto note_way_there = [&] {
 		for (const SCFormerState *each : here) {
-			for (const SCKeptState &state : each->states) {
-				r_back.led_there.push_back(state.state);
-			}
+			note_states(*each, r_back);
 		}
 	};
 	if (!is_in_menu && (here.empty() || here.back()->left != SCFormerState::IN_PAUSE) &&
@@ -214,6 +229,61 @@ Dictionary SCMachineBase::_core_doing_on_return(const Array &p_menus) {
 	}
 	doing["led_there"] = led_there;
 	return doing;
+}
+
+// ---- The way on behind a state that leads out ----
+
+void SCMachineBase::_core_lead_out() {
+	for (SCRun *run = calling; run; run = run->parent) {
+		run->lead.leads_out = true;
+	}
+}
+
+void SCMachineBase::_core_take_way_on() {
+	const Hold hold(this);
+	for (SCRun *run : live_runs()) {
+		has_waiting_checks |= std::exchange(run->lead.leads_out, false);
+	}
+	check_waiting_runs();
+}
+
+SCMachineBase::WayOn SCMachineBase::way_on_return(SCRun *p_run) {
+	SCMachineState *to = nullptr;
+	if (!p_run->lead.leads_out || find_transition(p_run, SC_NAME("FINISHED"), to) < 0) {
+		return {};
+	}
+	SCMachineState *outermost = to;
+	Spot spot{nullptr, 0, root};
+	if (!owners.empty() && !find_spot(outermost, spot)) {
+		return {};
+	}
+	const std::vector<SCFormerState> &known = spot.parent ? spot.parent->former : former;
+	const auto before = find_former(known, spot.slot, outermost);
+	if (before == known.end() || before->left == SCFormerState::IN_PAUSE) {
+		return {};
+	}
+	return {to, spot.run, &*before};
+}
+
+/// Adds the state that is found in the place of the run because the way behind it, or behind one inside, leads back there.
+bool SCMachineBase::find_way_on(SCRun *p_run, const std::vector<SCFormerState> &p_former, SCWayBack &r_back) {
+	for (SCRun *run : live_runs()) {
+		if (!run->is_within(p_run) || !(is_passed_over(run) || run->is_at_its_end())) {
+			continue;
+		}
+		const WayOn way_on = way_on_return(run);
+		if (!way_on.to || way_on.from != p_run) {
+			continue;
+		}
+		for (const SCFormerState *each = p_former.data(); each != way_on.before; each++) {
+			if (each->slot == p_run->parent_slot) {
+				note_states(*each, r_back);
+			}
+		}
+		r_back.states.emplace_back().state = Ref<SCMachineState>(way_on.to);
+		return true;
+	}
+	return false;
 }
 
 // ---- Games that are saved on the way out ----
@@ -291,35 +361,32 @@ Dictionary SCMachineBase::noted_ways() {
 	return ways;
 }
 
-/// Players may have changed the file, and the game may have other states by now.
-void SCMachineBase::go_on_knowing_ways(const Dictionary &p_ways) {
-	const auto take = [&](const StringName &p_around, std::vector<SCFormerState> &r_former) {
-		r_former.clear();
-		for (const Variant &row : Array(p_ways.get(p_around, Array()))) {
-			const Array parts = row;
-			if (parts.size() != 3) {
-				continue;
-			}
-			SCFormerState each{(uint32_t)(int64_t)parts[0], (SCFormerState::Left)(int)parts[1], {}};
-			const Array states = parts[2];
-			bool is_known = !states.is_empty();
-			for (const Variant &state : states) {
-				const Array about = state;
-				const Ref<SCMachineState> known(about.size() >= 3 ? named_state(about[0]) : nullptr);
-				is_known &= known.is_valid();
-				if (is_known) {
-					each.states.push_back({known, String(about[1]).utf8().get_data(), 0, about[2], nullptr,
-							about.size() > 3 ? about[3] : Variant()});
-				}
-			}
+/// What stood in the place of a run that has come back. Players may have changed the file, and the game may have other states
+/// by now.
+void SCMachineBase::know_way_to(const SCRun *p_run, const Dictionary &p_ways) {
+	std::vector<SCFormerState> &known = p_run->parent ? p_run->parent->former : former;
+	std::erase_if(known, [&](const SCFormerState &p_each) { return p_each.slot == p_run->parent_slot; });
+	const StringName around = p_run->parent ? p_run->parent->state->state_name : StringName();
+	for (const Variant &row : Array(p_ways.get(around, Array()))) {
+		const Array parts = row;
+		if (parts.size() != 3 || (uint32_t)(int64_t)parts[0] != p_run->parent_slot) {
+			continue;
+		}
+		SCFormerState each{p_run->parent_slot, (SCFormerState::Left)(int)parts[1], {}};
+		const Array states = parts[2];
+		bool is_known = !states.is_empty();
+		for (const Variant &state : states) {
+			const Array about = state;
+			const Ref<SCMachineState> found(about.size() >= 3 ? named_state(about[0]) : nullptr);
+			is_known &= found.is_valid();
 			if (is_known) {
-				r_former.push_back(std::move(each));
+				each.states.push_back({found, String(about[1]).utf8().get_data(), 0, about[2], nullptr,
+						about.size() > 3 ? about[3] : Variant()});
 			}
 		}
-	};
-	take(StringName(), former);
-	for (SCRun *run : live_runs()) {
-		take(run->state->state_name, run->former);
-		forget_since(run->parent ? run->parent->former : former, run->parent_slot, run->state.ptr());
+		if (is_known) {
+			known.push_back(std::move(each));
+		}
 	}
+	forget_since(known, p_run->parent_slot, p_run->state.ptr());
 }

@@ -247,6 +247,19 @@ void land(const SCEntry &entry, Object *object) {
 	}
 }
 
+void land_all() {
+	std::vector<SCEntry> landing;
+	for (const auto &[object, entries] : table().entries) {
+		std::copy_if(entries.begin(), entries.end(), std::back_inserter(landing),
+				[](const SCEntry &each) { return each->is_landing; });
+	}
+	for (const SCEntry &entry : landing) {
+		if (Object *object = ObjectDB::get_instance(entry->object)) {
+			land(entry, object);
+		}
+	}
+}
+
 void bring(const SCEntry &entry) {
 	Object *object = ObjectDB::get_instance(entry->object);
 	if (!object) {

@@ -40,6 +40,8 @@ void change_below(SCChangedProperty &entry, const Variant &value, uint64_t parts
 void bring(const SCEntry &entry);
 /// Does at once what would be done as the frame ends.
 void land(const SCEntry &entry, Object *object);
+/// The same for all things.
+void land_all();
 
 // ---- Copies ----
 

@@ -306,4 +306,5 @@ SCHeldOff hold_off_own(const Object *object) {
 SC_NATIVES(passing) {
 	register_native_helper("take_off", &helper_of<&take_off>);
 	register_native_helper("at_rest", &helper_of<&at_rest>);
+	register_native_helper("land_changes", &helper_of<&land_all>);
 }

@@ -426,27 +426,32 @@ TEST_F(AwarenessTest, NoisesAreHeardInReachOfBoth) {
 }
 
 TEST_F(AwarenessTest, NoisesThatNobodyCanHearSayWhy) {
-	Node *listener = creature("Node2D", Vector2(5, 0), "Sleeper");
-	add_senses(listener, {{"hearing_range", 0.0}});
 	struct Case {
 		Settings settings;
 		const char *warning;
 	};
 	const Case cases[] = {{{}, "Make Noise on Machine: there is no node in the world to make the noise at."},
-			{{{"at", 1}, {"max_distance", 0}}, "Make Noise on Machine: Max Distance is 0, so nobody can hear it."},
-			{{{"at_node_path", "../../Sleeper"}},
-					"Make Noise on Machine: Sleeper would hear it, but its Perception has Hearing Range 0"}};
+			{{{"at", 1}, {"max_distance", 0}}, "Make Noise on Machine: Max Distance is 0, so nobody can hear it."}};
 	for (const Case &each : cases) {
 		warnings.clear();
 		play(Array::make(make("SCMakeNoiseAction", each.settings)), {}, add("Nowhere"));
 		EXPECT_TRUE(machine->call("is_finished", 0));
-		if (each.settings.size() == 1) {
-			listener->set("position", Vector2(0, 0));
-			continue;
-		}
 		ASSERT_EQ(warnings.size(), 1u) << each.warning;
 		EXPECT_NE(warnings[0].find(each.warning), std::string::npos) << warnings[0];
 	}
+}
+
+TEST_F(AwarenessTest, ADeafBatIsntSpokenOfWhereOthersHaveEars) {
+	add_senses(creature("Node2D", Vector2(5, 0), "Bat"), {{"hearing_range", 0.0}});
+	const auto make_noise = [&] {
+		play(Array::make(make("SCMakeNoiseAction", {{"max_distance", 100.0}})), {}, add<Node2D>("Bell"));
+		return std::exchange(warnings, {});
+	};
+	EXPECT_EQ(make_noise(),
+			Words{"Make Noise on Machine: Bat would hear it, but its Perception has Hearing Range 0, which is deaf. "
+				  "Give it a Hearing Range."});
+	add_senses(creature("Node2D", Vector2(5000, 0), "Guard"));
+	EXPECT_EQ(make_noise(), Words());
 }
 
 TEST_F(AwarenessTest, WhoeverIsToldMayRemoveAnybody) {

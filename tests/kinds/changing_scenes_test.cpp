@@ -859,6 +859,113 @@ TEST_F(ChangingScenesTest, AHeroWithAnotherNameInAFilmKeepsWhatHeHas) {
 	EXPECT_EQ(held("Bob", "health"), Variant(10));
 }
 
+// He is switched off, and never begins there.
+TEST_F(ChangingScenesWithBagsTest, WhatAPlayerGetsInAShopIsHis) {
+	constexpr const char *HALL = "res://hall.tscn", *SHOP = "res://shop.tscn";
+	const Ref<Resource> arrow = item("Arrow");
+	arrow->set_path("res://arrow.tres");
+	hero_design->set_path("res://hero.tres");
+	for (const char *path : {HALL, SHOP}) {
+		Node *top = put("Top"), *hero = put("Hero", top, Vector2(), hero_design);
+		inventory("Bag", hero, {{"starts_with", list({stack(arrow, 1)})}});
+		hero->set_process_mode(path == SHOP ? Node::PROCESS_MODE_DISABLED : Node::PROCESS_MODE_INHERIT);
+		file(path, top);
+	}
+	const NodePath hero("../Hero"), machine("../Hero/Machine");
+	const auto add_arrows = [&] { act("SCAddItemAction", {{"item", arrow}, {"bag_path", hero}, {"how_many", 2}}); };
+	const auto heal = [&] {
+		act("SCMachineVariableAction",
+				{{"machine_path", hero}, {"direction", 2}, {"their_variable", "health"}, {"amount", 3}});
+	};
+	const auto look = [&] {
+		Node *asks = act("SCGetPropertyAction",
+				{{"node_path", NodePath("../Hero/Bag")}, {"property", "held"}, {"store_in", "seen"}},
+				{{"seen", Array()}});
+		EXPECT_EQ(Array(asks->call("get_value", "seen")).size(), 1);
+	};
+	const auto save = [&](int p_what) { memdelete(act(SAVING, doing(p_what))); };
+	struct Case {
+		const char *how;
+		std::vector<std::function<void()>> done;
+		const char *has;
+	};
+	const Case cases[] = {
+			{"nothing", {}, "7 health, 4 Arrow"},
+			{"only looks", {look}, "7 health, 4 Arrow"},
+			{"arrows", {add_arrows}, "7 health, 6 Arrow"},
+			{"healed, then arrows", {heal, add_arrows}, "10 health, 6 Arrow"},
+			{"saved before", {[&] { save(SAVE_THE_SCENE); }, heal, add_arrows}, "10 health, 6 Arrow"},
+			{"saved, and loaded the next day",
+					{add_arrows, heal, [&] { save(SAVE_THE_SCENE); }, [&] { change(TITLE); }, [&] { change(SHOP); },
+							[&] { save(LOAD_THE_SCENE); }, add_arrows},
+					"10 health, 8 Arrow"},
+			{"switched on",
+					{heal, add_arrows,
+							[&] {
+								in_scene("Hero")->set_process_mode(Node::PROCESS_MODE_INHERIT);
+								run(0.05);
+								EXPECT_EQ(state_of("Hero"), "Standing");
+							}},
+					"10 health, 6 Arrow"},
+	};
+	for (const Case &each : cases) {
+		change(TITLE);
+		change(HALL);
+		give("Hero", "health", 7);
+		in_scene("Hero/Bag")->call("add", arrow, 3);
+		change(SHOP);
+		for (const auto &done : each.done) {
+			done();
+		}
+		change(HALL);
+		EXPECT_EQ(vformat("%d health, %s", held("Hero", "health"), held_by(in_scene("Hero/Bag"))), each.has)
+				<< each.how;
+	}
+	EXPECT_TRUE(warnings.empty()) << warnings[0];
+}
+
+TEST_F(ChangingScenesWithBagsTest, ABagOutlastsFilmsInWhichNobodyHasOne) {
+	constexpr const char *HALL = "res://hall.tscn", *FILM = "res://film.tscn", *FILM_2 = "res://film2.tscn";
+	const Ref<Resource> arrow = item("Arrow"), crown = item("Crown", {{"equips_to", "Head"}});
+	arrow->set_path("res://arrow.tres");
+	crown->set_path("res://crown.tres");
+	hero_design->set_path("res://hero.tres");
+	for (const char *path : {HALL, FILM, FILM_2}) {
+		Node *top = put("Top");
+		Node *hero = put(path == FILM ? "Double" : "Hero", top, Vector2(), hero_design);
+		if (path == HALL) {
+			inventory("Bag", hero, {{"starts_with", list({stack(arrow, 1)})}});
+			inventory("Worn", hero, {{"slot_names", Array::make("Head")}});
+		}
+		file(path, top);
+	}
+	change(TITLE);
+	change(HALL);
+	in_scene("Hero/Bag")->call("add", arrow, 3);
+	in_scene("Hero/Worn")->call("add", crown);
+	const auto expect_all = [&](const char *how) {
+		change(HALL);
+		EXPECT_EQ(held_by(in_scene("Hero/Bag")), "4 Arrow") << how;
+		EXPECT_EQ(held_by(in_scene("Hero/Worn")), "1 Crown") << how;
+	};
+	change(FILM);
+	change(FILM_2);
+	restart();
+	expect_all("behind two films");
+	change(FILM);
+	memdelete(act(SAVING, doing(SAVE_THE_SCENE)));
+	change(TITLE);
+	change(FILM);
+	memdelete(act(SAVING, doing(LOAD_THE_SCENE)));
+	change(FILM_2);
+	expect_all("saved in a film, and loaded the next day");
+	// What he has lost doesn't come back.
+	memdelete(in_scene("Hero/Bag"));
+	change(FILM);
+	change(HALL);
+	EXPECT_EQ(held_by(in_scene("Hero/Bag")), "1 Arrow");
+}
+
 // Scripts may bring players one by one. The first had what belonged to the second, who seemed to be elsewhere.
 TEST_F(ChangingScenesWithBagsTest, WhoeverIsLateTakesBackWhatIsHis) {
 	const Ref<Resource> arrow = item("Arrow");

@@ -1,5 +1,6 @@
 // What players did in a level is still so when they come back: from another scene, by loading it, and on the next day.
 #include "bodies_stage.h"
+#include "common/files.h"
 #include "items_stage.h"
 #include "media.h"
 #include "sc_native_actions.h"
@@ -445,6 +446,142 @@ TEST_F(ComingBackTest, WhatIsAskedForOnReturnIsSavedAndLoadedWhole) {
 	EXPECT_EQ(come_back_wanting("Saver", 7), Variant(7));
 	EXPECT_EQ(come_back_wanting("Loader", 2), Variant(7));
 	EXPECT_EQ(state_of("Loader"), "Asking");
+}
+
+// It is time to go on as somebody comes back, whoever finds that out and whoever leads there.
+TEST_F(ComingBackTest, WhoeverIsToLeadOnAtOnceDoes) {
+	const Ref<Resource> is_over = make("SCVariableCondition", {{"variable_name", "is_over"}, {"test", 6}}),
+						checks = make("SCCheckAction",
+								{{"condition", is_over}, {"run_mode", EVERY_FRAME}, {"true_event", "over"}}),
+						settles = make("SCSetVariableAction", {{"variable_name", "is_over"}, {"value", false}});
+	const Ref<Resource> leads =
+			design(Array::make(state("Waiting", Array(), Array::make(transition("lead", "Leading"))),
+					state("Leading", Array::make(make(CHANGE, {{"scene_path", TITLE}})))));
+	const Ref<Resource> traveller = leads->duplicate();
+	traveller->set("carries_over", true);
+	Node *usher = put("Usher", nullptr, Vector2(), leads);
+	root->add_child(usher);
+	for (const char *who : {"../../Usher", "../../Hero", "/root/Usher"}) {
+		const Ref<Resource> tells =
+				make("SCSendEventAction", {{"event_name", "lead"}, {"reach", 3}, {"to_node_path", NodePath(who)}});
+		ClassDB::class_call_static("SCMachine", "set_global_value", "is_over", false);
+		forget_level();
+		Node *top = level();
+		put("Judge", top, Vector2(),
+				design(Array::make(state("Playing", Array::make(checks), Array::make(transition("over", "Over"))),
+							   state("Over", Array::make(settles, tells),
+									   Array::make(transition("FINISHED", "Playing")))),
+						Array::make(variable("is_over", false, {{"is_global", true}}))));
+		put("Usher", top, Vector2(), leads);
+		put("Hero", top, Vector2(), traveller);
+		file(LEVEL, top);
+		change(LEVEL);
+		change("res://cave.tscn");
+		ClassDB::class_call_static("SCMachine", "set_global_value", "is_over", true);
+		change(LEVEL);
+		run(0.1);
+		EXPECT_EQ(running(), "Title") << who;
+	}
+	memdelete(usher);
+}
+
+// What those who travel do in each place as they begin is seen and heard, and what they make is there once.
+TEST_F(ComingBackTest, WhoeverTravelsBeginsWhenAllIsAsItWasLeft) {
+	const Ref<Resource> calls = make("SCInstantiateAction", {{"scene", files[0]}, {"store_in", "pet"}});
+	const Ref<Resource> greets = design(
+			Array::make(state("Greeting",
+					Array::make(make("SCSetVisibleAction", {{"node_path", NodePath("../../Panel")}}),
+							make("SCSetTimeScaleAction", {{"time_scale", 0.5}, {"restore_on_exit", false}}), calls))),
+			Array::make(variable("pet", Variant())));
+	greets->set("carries_over", true);
+	Node *top = level();
+	below(top, "Panel", "Panel", {{"visible", false}});
+	put("Greeter", top, Vector2(), greets);
+	enter(top);
+	for (int visit = 0; visit < 3; visit++) {
+		EXPECT_EQ(in_scene("Panel")->get("visible"), Variant(true)) << visit;
+		EXPECT_EQ(Engine::get_singleton()->get_time_scale(), 0.5) << visit;
+		Node *pet = Object::cast_to<Node>(held("Greeter", "pet").get_validated_object());
+		ASSERT_TRUE(pet) << visit;
+		EXPECT_EQ(pet->get("position"), Variant(Vector2(visit, 0)));
+		EXPECT_EQ(scene()->get_child_count(), 4) << visit;
+		pet->set("position", Vector2(visit + 1, 0));
+		in_scene("Panel")->set("visible", false);
+		Engine::get_singleton()->set_time_scale(1);
+		change(CAVE);
+		change(LEVEL);
+	}
+	Engine::get_singleton()->set_time_scale(1);
+}
+
+TEST_F(ComingBackTest, WhoeverLooksAroundAtOnceSeesThingsWhereTheyWereLeft) {
+	const Ref<Resource> looks = make("SCRaycastAction",
+			{{"direction", Vector3(1, 0, 0)}, {"distance", 300.0}, {"run_mode", EVERY_FRAME}, {"hit_event", "seen"}});
+	const Ref<Resource> scout =
+			design(Array::make(state("Looking", Array::make(looks), Array::make(transition("seen", "Alarmed"))),
+					state("Alarmed", Array(), Array::make(transition("calm", "Looking")))));
+	scout->set("carries_over", true);
+	Node *top = level();
+	for (const char *kind : {"StaticBody2D", "CharacterBody2D"}) {
+		Node *rock = below(top, kind, kind, {{"position", Vector2(100, 0)}});
+		below(rock, "CollisionShape2D", "Shape", {{"shape", circle(10)}});
+	}
+	put("Scout", top, Vector2(), scout);
+	enter(top);
+	EXPECT_EQ(state_of("Scout"), "Alarmed");
+	in_scene("StaticBody2D")->set("position", Vector2(100, 200));
+	in_scene("CharacterBody2D")->set("position", Vector2(100, -200));
+	run(0.05);
+	send("Scout", "calm");
+	run(0.05);
+	ASSERT_EQ(state_of("Scout"), "Looking");
+	change(CAVE);
+	change(LEVEL);
+	EXPECT_EQ(state_of("Scout"), "Looking");
+}
+
+// Physics may be busy with some of it, so that it changes only as the frame ends.
+TEST_F(ComingBackTest, WhatIsUnlockedMeanwhileIsOpen) {
+	const Ref<Resource> is_won = make("SCVariableCondition", {{"variable_name", "is_won"}, {"test", 6}}),
+						checks = make("SCCheckAction",
+								{{"condition", is_won}, {"run_mode", EVERY_FRAME}, {"true_event", "won"}});
+	const struct {
+		const char *kind, *property;
+	} locks[] = {{"Button", "disabled"}, {"CollisionShape2D", "disabled"}, {"RigidBody2D", "freeze"}};
+	Node *top = level();
+	for (const auto &[kind, property] : locks) {
+		Node *lock = below(top, kind, kind);
+		const auto sets = [&, property = property](bool p_on) {
+			return make("SCSetPropertyAction", {{"property", property}, {"value", p_on}});
+		};
+		Node *own = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
+		own->set("template",
+				design(Array::make(
+							   state("Locked", Array::make(sets(true), checks), Array::make(transition("won", "Open"))),
+							   state("Open", Array::make(sets(false)))),
+						Array::make(variable("is_won", false, {{"is_global", true}}))));
+		lock->add_child(own);
+	}
+	const auto win = [](bool p_won) { ClassDB::class_call_static("SCMachine", "set_global_value", "is_won", p_won); };
+	const auto expect_locked = [&](bool p_locked, const char *p_how) {
+		run(0.1);
+		for (const auto &[kind, property] : locks) {
+			EXPECT_EQ(in_scene(kind)->get(property), Variant(p_locked)) << kind << ", " << p_how;
+		}
+	};
+	win(false);
+	enter(top);
+	save();
+	change(CAVE);
+	win(true);
+	change(LEVEL);
+	expect_locked(false, "won elsewhere");
+	win(false);
+	load();
+	expect_locked(true, "loaded");
+	win(true);
+	load();
+	expect_locked(false, "won before it is loaded");
 }
 
 TEST_F(ComingBackTest, ChangesUnderWayArriveAndPassingOnesAreOver) {
@@ -2297,6 +2434,107 @@ TEST_F(ComingBackTest, ALevelIsSetUpOnceAndItsTimeBeginsAnew) {
 			change(LEVEL);
 		}
 	}
+}
+
+// It leads back to its beginning, which is for the next visit.
+TEST_F(ComingBackTest, APageOfResultsAddsUpOnceOnEachVisit) {
+	const auto adds_to = [](const char *p_name) {
+		return make("SCSetVariableAction", {{"variable_name", p_name}, {"operation", 1}, {"value", 1}});
+	};
+	const auto leaves = [](double p_fade) { return make(CHANGE, {{"scene_path", CAVE}, {"fade_seconds", p_fade}}); };
+	const auto page = [&](const Array &p_leaving, const char *p_next = "Adding Up") {
+		return Array::make(
+				state("Adding Up", Array::make(adds_to("visits")), Array::make(transition("FINISHED", "Shown"))),
+				state("Shown", Array(), Array::make(transition("on", "Leaving"))),
+				state("Leaving", p_leaving, Array::make(transition("FINISHED", p_next))),
+				state("Tidying", Array::make(adds_to("tidied")), Array::make(transition("FINISHED", "Adding Up"))));
+	};
+	const auto around = [](const char *p_inner, const Array &p_states) {
+		const Ref<Resource> outer = state("Around", Array());
+		outer->set(p_inner, p_states);
+		return Array::make(outer);
+	};
+	const auto region = [](const Array &p_states) { return make("SCMachineParallelState", {{"states", p_states}}); };
+	const Ref<Resource> jingle = make("SCWaitAction", {{"seconds", 5.0}});
+	const std::pair<const char *, Array> pages[] = {
+			{"at once", page(Array::make(leaves(0)))},
+			{"fading", page(Array::make(leaves(0.05)))},
+			{"with a jingle behind the way out", page(Array::make(leaves(0), jingle))},
+			{"tidying up first", page(Array::make(leaves(0.05)), "Tidying")},
+			{"in a state", around("sub_states", page(Array::make(leaves(0))))},
+			{"beside others",
+					around("parallel_states",
+							Array::make(region(Array::make(state("Music", Array()))),
+									region(page(Array::make(leaves(0))))))},
+	};
+	for (const auto &[how, states] : pages) {
+		Node *top = level();
+		put("Page", top, Vector2(), design(states, Array::make(variable("visits", 0), variable("tidied", 0))));
+		forget_level();
+		enter(top);
+		const bool tidies = std::string(how).starts_with("tidying");
+		const auto expect_visit = [&](int p_visit) {
+			EXPECT_EQ(held("Page", "visits"), Variant(p_visit)) << how;
+			EXPECT_EQ(held("Page", "tidied"), Variant(tidies ? p_visit - 1 : 0)) << how;
+			const Array active = machine_in(in_scene("Page"))->call("active_states");
+			EXPECT_EQ(active.back().stringify(), "Shown") << how;
+		};
+		const auto come_back = [&] {
+			send("Page", "on");
+			run(0.2);
+			ASSERT_EQ(running(), "Cave") << how;
+			change(LEVEL);
+		};
+		expect_visit(1);
+		come_back();
+		expect_visit(2);
+		save();
+		come_back();
+		expect_visit(3);
+		load();
+		expect_visit(2);
+		come_back();
+		expect_visit(3);
+	}
+}
+
+TEST_F(ComingBackTest, WhatIsBehindAWayOutIsDoneThoughNobodyComesBack) {
+	write_whole("user://broken.tscn", String("[gd_scene").to_utf8_buffer());
+	struct Case {
+		const char *who;
+		Settings goes;
+		const char *comes_to;
+		bool is_players = false;
+		bool has_player = true;
+		int more = 0;
+	};
+	for (const Case &each : {Case{"a title", {{"scene_path", CAVE}}, "Cave", false, false},
+				 Case{"the player's own", {{"scene_path", CAVE}}, "Cave", true},
+				 // It begins anew there.
+				 Case{"a restart", {{"go_to", 1}, {"put_globals_back", false}}, "Level", false, true, 1},
+				 Case{"in vain", {{"scene_path", "user://broken.tscn"}}, "Level"}}) {
+		const Ref<Resource> adds =
+				make("SCSetVariableAction", {{"variable_name", "coins"}, {"operation", 1}, {"value", 1}});
+		Settings goes = each.goes;
+		goes.push_back({"fade_seconds", 0.05});
+		const Ref<Resource> leads_out = design(
+				Array::make(state("Idle", Array::make(adds), Array::make(transition("leave", "Going"))),
+						state("Going", Array::make(make(CHANGE, goes)), Array::make(transition("FINISHED", "Idle")))),
+				Array::make(variable("coins", 0, {{"is_global", true}})));
+		Node *top = level();
+		Node *hero = each.has_player ? put("Hero", top, Vector2(), hero_design) : top;
+		put("Exit", each.is_players ? hero : top, Vector2(), leads_out);
+		forget_level();
+		file(LEVEL, top);
+		ClassDB::class_call_static("SCMachine", "set_global_value", "coins", 0);
+		change(LEVEL);
+		send(each.is_players ? "Hero/Exit" : "Exit", "leave");
+		run(0.3);
+		EXPECT_EQ(running(), each.comes_to) << each.who;
+		EXPECT_EQ(ClassDB::class_call_static("SCMachine", "global_value", "coins"), Variant(2 + each.more)) << each.who;
+	}
+	take_errors();
+	warnings.clear();
 }
 
 TEST_F(ComingBackTest, AMenuThatLeadsAwayIsShutAndCanBeOpened) {

@@ -92,7 +92,6 @@ const Answer unusual[] = {
 		{"needs_every_tick", OWN_RULE,
 				"Assert BulletPattern Check Instantiate MoveTo Rotate RotateTo ScaleTo SetDisabled SetText SetValue "
 				"Switch Translate"},
-		{"has_enter", NEVER, "LookAt"},
 		{"has_update", ALWAYS,
 				"AnimationEvent ApplyForce Assert Attack BoolOperator BulletPattern CallMethod CallStaticMethod "
 				"CameraFollow CameraZoom Chase Check Clamp ClickToMove CopyFolder Crouch Dash DeviceMotion Drag "

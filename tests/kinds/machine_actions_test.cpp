@@ -3,6 +3,7 @@
 #include "kind_stage.h"
 
 #include "common/nodes.h"
+#include "sc_machine_base.h"
 
 #include <array>
 #include <random>

@@ -594,12 +594,13 @@ protected:
 		run(0.1);
 	}
 	/// Where a hero from the origin is when he says that he has arrived.
-	Vector3 walk_to(const Vector3 &p_goal, double p_speed, double p_within) {
+	Vector3 walk_to(const Vector3 &p_goal, double p_speed, double p_within,
+			const Ref<Shape3D> &p_shape = stage::round<SphereShape3D>(0.4f)) {
 		CharacterBody3D *knight = add<CharacterBody3D>("Knight");
-		CollisionShape3D *ball = memnew(CollisionShape3D);
-		ball->set_shape(stage::round<SphereShape3D>(0.4f));
-		ball->set_position(Vector3(0, 0.4f, 0));
-		knight->add_child(ball);
+		CollisionShape3D *shape = memnew(CollisionShape3D);
+		shape->set_shape(p_shape);
+		shape->set_position(Vector3(0, 0.4f, 0));
+		knight->add_child(shape);
 		knight->set_collision_layer(2);
 		play(Array::make(make(CLICK, {{"stop_within", p_within}, {"arrived_event", "arrived"}, {"targets", 4}}),
 					 make("SCMoveCharacterAction", {{"direction_variable", "way"}, {"speed", p_speed}})),
@@ -626,6 +627,17 @@ TEST_F(ClickToMove3DTest, AKnightWalksRoundAWall) {
 		for (const double within : {0.1, 0.3, 1.0}) {
 			const Vector3 goal(5, 0, 0);
 			EXPECT_LT(walk_to(goal, speed, within).distance_to(goal), within + 0.25) << speed << " " << within;
+		}
+	}
+}
+
+/// One is as wide as the mesh has it, the other a little wider.
+TEST_F(ClickToMove3DTest, ABoxIsntCaughtAtTheCornersOfATable) {
+	build({{Vector3(3, 0.5f, 0.5f), Vector3(3, 1, 2)}});
+	for (const float width : {1.0f, 1.4f}) {
+		for (const Vector3 &goal : {Vector3(6, 0, 1), Vector3(5.5f, 0, -1), Vector3(5, 0, 3), Vector3(6, 0, 0)}) {
+			const Vector3 place = walk_to(goal, 5, 0.3, box(Vector3(width, 0.8f, width)));
+			EXPECT_LT(place.distance_to(goal), 0.5f) << width << " " << goal.x;
 		}
 	}
 }

@@ -248,6 +248,19 @@ TEST_F(OverAndUnderTest, FromOneCrouchToTheNextItStaysDown) {
 	EXPECT_EQ(warnings.size(), 1u);
 }
 
+TEST_F(OverAndUnderTest, WhoStandsUpSomewhereElseHasRoomThere) {
+	ground(-10, 10, 0);
+	CharacterBody3D *body = hero();
+	play(Array::make(make(CROUCH)), {}, body);
+	solid<StaticBody3D>("Ceiling", Vector3(0, 2.2f, 0), box({2, 2, 2}));
+	frames(2);
+	machine->call("stop");
+	// As a loaded game puts him there.
+	body->translate(Vector3(5, 0, 0));
+	frames(2);
+	EXPECT_TRUE(warnings.empty());
+}
+
 // ---- Steps ----
 
 TEST_F(OverAndUnderTest, WhoIsSwitchedOffStandsUpWithoutAWord) {

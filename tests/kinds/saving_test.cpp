@@ -976,6 +976,40 @@ TEST_F(SavingScenesTest, AFirstStateSavesTheSceneAsItIsInTheEnd) {
 	}
 }
 
+TEST_F(SavingScenesTest, AGameThatIsContinuedHasSeenTheFilmAtTheStart) {
+	const char *const path = "res://camp.tscn";
+	const Ref<Resource> film = design(Array::make(state("Showing", Array::make(make(CHANGE, {{"scene_path", CAVE}})),
+														  Array::make(transition("FINISHED", "Seen"))),
+			state("Seen", Array())));
+	const Ref<Resource> is_continued =
+			make("SCVariableCondition", {{"variable_name", "lives"}, {"test", 2}, {"value", 5}});
+	const Ref<Resource> loads = make("SCCheckAction", {{"condition", is_continued}, {"true_event", "load"}});
+	for (const bool is_first : {true, false}) {
+		Node *camp = put("Camp");
+		put("Hero", camp, Vector2(), hero_design);
+		put("Film", camp, Vector2(), film);
+		put("Boot", camp, Vector2(),
+				design(Array::make(state("Beginning", Array::make(loads), Array::make(transition("load", "Loading"))),
+							   state("Loading", Array::make(make(SAVING, {{"what", LOAD_THE_SCENE}})))),
+						Array::make(variable("lives", 3, {{"is_global", true}}))));
+		camp->move_child(camp->get_node<Node>("Film"), is_first ? 0 : 2);
+		file(path, camp);
+		change(path);
+		ASSERT_EQ(running(), "Cave") << is_first;
+		change(path);
+		ASSERT_EQ(running(), "Camp") << is_first << ": nobody could ever come back";
+		act(SAVING, doing(SAVE_THE_SCENE));
+		change(TITLE);
+		ClassDB::class_call_static("SCMachine", "set_global_value", "lives", 9);
+		change(path);
+		run(0.1);
+		EXPECT_EQ(running(), "Camp") << is_first;
+		ClassDB::class_call_static("SCMachine", "set_global_value", "lives", 3);
+		change(TITLE);
+		files.pop_back();
+	}
+}
+
 // Else a second door that was touched stays open on nothing, and a game saved on the way out leads out again.
 TEST_F(SavingScenesTest, WhoeverAskedToLeaveAsksAnewOnlyWhenUsed) {
 	const char *const path = "res://barn.tscn";

@@ -55,6 +55,7 @@ var _is_to_fit := false
 static func on(node: Node, which := Which.ANY) -> SCInventory:
 	if not node:
 		return null
+	SCMachine._ask_about(node)
 	if node is SCInventory and (which == Which.ANY or node.is_worn() == (which == Which.WORN)):
 		return node
 	var worn: SCInventory = null

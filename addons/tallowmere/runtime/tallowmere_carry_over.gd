@@ -43,20 +43,21 @@ static func _inventories_of(machine: Node) -> Array:
 
 
 # Each takes in what the one with its name held, else what another one for the same use did. What is left over goes with
-# what is carried.
+# what is carried, or waits: somebody in a film may have no pockets.
 static func _fill_inventories(machine: Node, records: Array) -> void:
 	var inventories := inventories_on(machine)
+	var carried := SCInventory.on(machine.target, SCInventory.Which.CARRIED)
 	var left_over := []
 	for record in records:
 		var alike := inventories.filter(func(inventory): return inventory.is_worn() == record.is_worn)
 		var of_that_name := alike.filter(func(inventory): return inventory.name == record.name)
+		record.waits = alike.is_empty() and not carried
 		if alike.is_empty():
 			left_over += record.stacks
 			continue
 		var chosen: Node = (of_that_name + alike)[0]
 		chosen.replace_with(record.stacks)
 		inventories.erase(chosen)
-	var carried := SCInventory.on(machine.target)
 	for stack in left_over if carried else []:
 		carried.put_back(stack.item, stack.how_many)
 

@@ -44,29 +44,35 @@ static func forget_way_in(scene: Node) -> void:
 
 # Also in a loaded game. There a save point in which he stands doesn't save again, either.
 static func let_stand_in_it(scene: Node, is_loaded := false) -> void:
-	var tree := scene.get_tree()
 	var players := players_in(scene)
 	for player in players:
 		player.set_meta(ARRIVING, is_loaded)
-	# The engine tells areas of him within three physics frames, of which a pause has none.
-	var frames_left := 3
-	while frames_left > 0:
-		await tree.physics_frame
-		if is_loaded:
-			players.filter(is_instance_valid).map(_wake)
-		frames_left -= int(not tree.paused)
+	once_noticed(scene.get_tree(), players if is_loaded else [], _forget_arrival.bind(players))
+
+
+static func _forget_arrival(players: Array) -> void:
 	for player in players.filter(is_instance_valid):
 		player.remove_meta(ARRIVING)
 
 
-# Else areas hear of him only with his first step.
-static func _wake(player: Node) -> void:
-	if not player.is_inside_tree():
-		return
-	if player is CharacterBody2D:
-		PhysicsServer2D.body_set_state(player.get_rid(), PhysicsServer2D.BODY_STATE_TRANSFORM, player.global_transform)
-	elif player is CharacterBody3D:
-		PhysicsServer3D.body_set_state(player.get_rid(), PhysicsServer3D.BODY_STATE_TRANSFORM, player.global_transform)
+# Calls `then` when areas know who is in them. The engine tells them within three physics frames, of which a pause has none.
+# `to_wake`: who was put there. Else areas hear of him only with his first step. Nobody is to await this: when a game ends
+# meanwhile, the engine lets go only of the innermost one.
+static func once_noticed(tree: SceneTree, to_wake: Array, then: Callable) -> void:
+	var frames_left := 3
+	while frames_left > 0:
+		await tree.physics_frame
+		to_wake.filter(is_instance_valid).map(_wake)
+		frames_left -= int(not tree.paused)
+	then.call()
+
+
+static func _wake(body: Node) -> void:
+	var server: Object = PhysicsServer2D if body is PhysicsBody2D else PhysicsServer3D if body is PhysicsBody3D else null
+	# Whoever moves is noticed anyway, and a lift would stop for a moment.
+	if server and body.is_inside_tree() and not server.body_get_state(body.get_rid(), PhysicsServer2D.BODY_STATE_LINEAR_VELOCITY):
+		server.body_set_state(body.get_rid(), PhysicsServer2D.BODY_STATE_TRANSFORM, body.global_transform)
+		server.body_set_state(body.get_rid(), PhysicsServer2D.BODY_STATE_SLEEPING, false)
 
 
 # Those of the group "player", and their companions: who was carried over, and whoever would be. Each group in that order. But

@@ -4,13 +4,20 @@
 extends RefCounted
 
 
-# The file, and the numbers that an item has for itself. Null for what the game has made up, which can't be found again.
+# The file, and the numbers that an item has for itself. A stack is its item, and how many. Null for what the game has made up,
+# which can't be found again.
 static func noted(thing: Resource) -> Variant:
+	if thing is SCItemStack:
+		var item = noted(thing.item) if thing.item else null
+		return item + [thing.how_many] if item else null
 	var file: String = thing.made_from() if thing is SCItem else thing.resource_path
 	return [file, SCDropLootAction.numbers_of(thing) if thing is SCItem and thing.is_varied() else {}] if file else null
 
 
 static func find(note: Variant) -> Resource:
+	if note is Array and note.size() == 3:
+		var item := find(note.slice(0, 2)) as SCItem
+		return SCItemStack.of(item, note[2]) if item and note[2] is int and note[2] > 0 else null
 	if not note is Array or note.size() != 2 or not note[1] is Dictionary or not lies_in_it(note[0]):
 		return null
 	# What was made in the inspector lies in the file of a scene, and the engine finds it only while that is loaded.

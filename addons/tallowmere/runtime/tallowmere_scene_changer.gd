@@ -7,6 +7,8 @@ extends CanvasLayer
 
 const Root := preload("tallowmere_root.gd")
 const Doorway := preload("tallowmere_doorway.gd")
+const SceneArrival := preload("tallowmere_scene_arrival.gd")
+const SceneReturn := preload("tallowmere_scene_return.gd")
 const SceneSave := preload("tallowmere_scene_save.gd")
 const Story := preload("tallowmere_story.gd")
 const Warnings := preload("tallowmere_warnings.gd")
@@ -18,8 +20,6 @@ const BELONGS_TO_IT := 0.1
 const TOPMOST := 128
 # How long the cover of a change that was called off may take to go.
 const BACK_SECONDS := 0.3
-
-signal _frame_ended
 
 # What whoever asks for a scene can listen to.
 class Answer:
@@ -45,9 +45,8 @@ var _machine: Variant
 var _saved_game := 0
 # Whether the game has faded out, so that it is too late to go elsewhere.
 var _is_on_its_way := false
-# The scene that comes, until its machines run, and where one of them wants to go from there.
+# The scene that comes.
 var _next: Node
-var _afterwards := Callable()
 var _cover := ColorRect.new()
 var _fade_under_way: Tween
 
@@ -57,15 +56,15 @@ var _fade_under_way: Tween
 static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: float, fade_colour: Color,
 		loading_screen: PackedScene, progress_variable: StringName, spot: StringName, is_restart: bool,
 		machine: Variant, then: Callable, answer := Answer.new()) -> Answer:
+	# Nobody could ever come back to a scene that leads out by itself.
+	if SceneReturn.beginning_anew and is_same(machine, SceneReturn.beginning_anew):
+		return answer
 	WayOut.note(machine)
 	if Root.has(tree, _changing):
-		# Doors are touched twice, and buttons are pressed twice. But a scene may lead on to another as it starts.
+		# Doors are touched twice, and buttons are pressed twice.
 		if _changing._is_led_elsewhere_by(machine):
 			_changing._lead_to(path, scene, fade_seconds, fade_colour, loading_screen, progress_variable, spot,
 					is_restart, machine, then, answer)
-		elif _changing._is_led_on_by(machine):
-			_changing._afterwards = go.bind(tree, path, scene, fade_seconds, fade_colour, loading_screen,
-					progress_variable, spot, is_restart, machine, then, answer)
 		return answer
 	var changer = new()
 	changer._tree = tree
@@ -85,7 +84,7 @@ static func begins_anew(machine: Node) -> void:
 
 
 # Called when a saved game is loaded into the running scene, which goes on with it, and when a script goes to another one by
-# itself. Behind the swap, the running scene is the next one already, and the change comes to its end.
+# itself. Between the scenes it is too late.
 static func call_off() -> void:
 	if not is_instance_valid(_changing) or is_instance_valid(_changing._next):
 		return
@@ -124,6 +123,9 @@ func _ready() -> void:
 	if focused:
 		focused.gui_input.connect(_keep_from_menu)
 	var sounds: Array = SCMachineBase.native_helper(&"sounds_begun_beside", [_machine, BELONGS_TO_IT])
+	# A scene may lead on to the next as it starts, but first everybody is to be there.
+	if is_instance_valid(SceneArrival.coming):
+		await _tree.process_frame
 	await _fade(1.0)
 	_is_on_its_way = true
 	var loaded: PackedScene = await _load()
@@ -139,14 +141,19 @@ func _ready() -> void:
 		await _swap(next)
 	else:
 		Warnings.say("Change Scene: %s could not be loaded, so the game stays where it is." % _path)
+		var asked := WayOut.machines()
+		_be_over()
+		WayOut.take_ways_on(asked)
+		_answer.failed.emit()
+	SCMachineBase.native_helper(&"note_scene_begins", [])
+	# A loading screen is still seen when all is loaded.
+	_uncover.call_deferred()
+
+
+# From now on, somebody may ask for the next one.
+func _be_over() -> void:
 	_changing = null
 	WayOut.forget()
-	if not is_there:
-		_answer.failed.emit()
-	if _afterwards.is_valid():
-		_afterwards.call()
-	SCMachineBase.native_helper(&"note_scene_begins", [])
-	_uncover()
 
 
 # A script has gone to the title meanwhile, and nobody is to be led out of that.
@@ -223,8 +230,8 @@ func _let_end(player: Variant) -> void:
 
 func _swap(next: Node) -> void:
 	_next = next
-	var from := _tree.current_scene.scene_file_path if _tree.current_scene else ""
 	if _is_restart:
+		WayOut.take_ways_on(WayOut.machines())
 		Story.begin_again()
 		_spot = Story.spot
 	else:
@@ -232,49 +239,23 @@ func _swap(next: Node) -> void:
 			SceneSave.end_game(_saved_game)
 		SceneSave.leave(_tree.current_scene)
 		Story.spot = _spot
-	# Whoever outlives the scene, such as a menu, doesn't lead out of the next one.
-	WayOut.forget()
-	var pause_ends := _is_paused_by_the_old_scene()
+	next.tree_entered.connect(_arrive, CONNECT_ONE_SHOT)
 	# The old scene leaves the tree here, and its machines may still write global values. What they add below it must know
 	# that it is going.
 	if _tree.current_scene:
 		_tree.current_scene.queue_free()
 	_tree.change_scene_to_node(next)
-	if pause_ends:
-		SCPauseGameAction.resume(_tree)
 	if _then.is_valid():
 		_then.call()
 		# Who outlives the scenes hears of what has changed.
 		for name in SCMachine.global_names():
 			SCMachine.set_global_value(name, SCMachine.global_value(name))
-	SceneSave.begin_arrival(next, from)
-	var has_arrived := Doorway.arrive(next, _spot)
 	await _tree.scene_changed
-	# First states may still build rooms and bring the player.
-	call_deferred("emit_signal", &"_frame_ended")
-	await _frame_ended
-	_next = null
-	if not is_instance_valid(next):
-		return
-	SceneSave.end_arrival(next)
-	Doorway.forget_way_in(next)
-	SCInventory.fit_numbers_in(_tree)
-	if not has_arrived and not Doorway.arrive(next, _spot) and not next.find_child(_spot, true, false):
-		Warnings.say("Change Scene: there is no %s in %s to arrive at, so the player stays where the scene has them. "
-				% [_spot, next.name] + "Give a node there this name, or pick another under Arrive At.")
-	if _spot:
-		Doorway.let_stand_in_it(next)
 
 
-# Players pause also while a scene fades out. Whoever would let the game run again then goes with that scene, and the next
-# one would stand still for ever.
-func _is_paused_by_the_old_scene() -> bool:
-	var scene := _tree.current_scene
-	var pausing := SCPauseGameAction._pausing_machine()
-	if _began_paused or not pausing or not scene:
-		return false
-	var keep_running := SCPauseGameAction._kept_running().keys().map(instance_from_id).filter(is_instance_valid)
-	return (keep_running + [pausing]).all(func(node): return node == scene or scene.is_ancestor_of(node))
+func _arrive() -> void:
+	_be_over()
+	SceneArrival.arrive(_next, _spot, _began_paused)
 
 
 # Until the game has faded out, the machine that asked may still change its mind, and so may the player's own: who is killed in
@@ -284,8 +265,3 @@ func _is_led_elsewhere_by(machine: Variant) -> bool:
 		return false
 	var players := Doorway.players_in(_tree.current_scene) if _tree.current_scene else []
 	return is_same(machine, _machine) or (players and players[0].is_ancestor_of(machine))
-
-
-func _is_led_on_by(machine: Variant) -> bool:
-	return (not _afterwards.is_valid() and is_instance_valid(_next) and is_instance_valid(machine)
-			and _next.is_ancestor_of(machine))

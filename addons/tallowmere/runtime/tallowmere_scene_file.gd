@@ -1,4 +1,5 @@
-# The files that hold the records of scenes, and what there is in a record.
+# The files that hold the records of scenes, and what there is in a record. Whoever notes something new names it in the tables
+# below: nothing else goes into a file or comes out of one.
 #
 # Files hold no objects: items go by the project's file that they come out of, and those that the game has made up are left
 # out. Players may have changed a file.
@@ -20,8 +21,8 @@ const OUTSIDE := {"music": TYPE_ARRAY, "bus": TYPE_STRING_NAME, "fade_seconds": 
 		"speed": TYPE_FLOAT, "pointer": TYPE_ARRAY, "background": TYPE_COLOR, "effects": TYPE_DICTIONARY}
 # tallowmere_story.gd
 const BEGINNING := {"values": TYPE_DICTIONARY, "arrived": TYPE_ARRAY, "spot": TYPE_STRING_NAME}
-const ARRIVED := {"template": TYPE_ARRAY, "name": TYPE_STRING_NAME, "values": TYPE_DICTIONARY, "timers": TYPE_ARRAY,
-		"inventories": TYPE_ARRAY}
+const ARRIVED := {"template": TYPE_ARRAY, "name": TYPE_STRING_NAME, "holder": TYPE_STRING_NAME, "waits": TYPE_BOOL,
+		"values": TYPE_DICTIONARY, "timers": TYPE_ARRAY, "inventories": TYPE_ARRAY}
 const INVENTORY := {"name": TYPE_STRING_NAME, "is_worn": TYPE_BOOL, "held": TYPE_ARRAY}
 # A node, as far as there is something to say.
 const NODE := {
@@ -35,27 +36,31 @@ const NODE := {
 	"is_written": TYPE_BOOL,
 	# In what it differs from a fresh one.
 	"properties": TYPE_DICTIONARY, "files": TYPE_DICTIONARY, "within": TYPE_DICTIONARY,
+	# tallowmere_scene_touches.gd
+	"touches": TYPE_DICTIONARY,
 	# tallowmere_own_state.gd
 	"groups": TYPE_DICTIONARY, "heading": TYPE_VECTOR2, "is_current": TYPE_BOOL, "picture": TYPE_ARRAY, "clip": TYPE_ARRAY,
-	"sound": TYPE_ARRAY, "tree": TYPE_DICTIONARY, "plays": TYPE_BOOL, "time_left": TYPE_FLOAT,
+	"is_held": TYPE_BOOL, "sound": TYPE_ARRAY, "tree": TYPE_DICTIONARY, "plays": TYPE_BOOL, "time_left": TYPE_FLOAT,
 	"fields": TYPE_DICTIONARY, "held": TYPE_ARRAY, "worn_by": TYPE_STRING, "memories": TYPE_DICTIONARY,
 	"safe_since": TYPE_FLOAT,
 	# tallowmere_scene_machines.gd
 	"states": TYPE_ARRAY, "way": TYPE_ARRAY, "outside_since": TYPE_INT, "actions": TYPE_DICTIONARY,
-	"came_from": TYPE_DICTIONARY, "kept": TYPE_DICTIONARY, "answers": TYPE_DICTIONARY,
+	"came_from": TYPE_DICTIONARY, "asked_by": TYPE_DICTIONARY, "kept": TYPE_DICTIONARY, "answers": TYPE_DICTIONARY,
 	"waits": TYPE_DICTIONARY, "gathered": TYPE_DICTIONARY, "times": TYPE_DICTIONARY,
-	"paused": TYPE_BOOL, "ways": TYPE_DICTIONARY, "behind_save": TYPE_ARRAY,
-	"seen": TYPE_DICTIONARY, "values": TYPE_DICTIONARY, "is_to_begin": TYPE_BOOL,
+	"paused": TYPE_BOOL, "ways": TYPE_DICTIONARY, "turned_back": TYPE_BOOL, "behind_save": TYPE_ARRAY,
+	"seen": TYPE_DICTIONARY, "values": TYPE_DICTIONARY, "is_to_begin": TYPE_BOOL, "knows_values": TYPE_BOOL,
 }
-const LOOT := {"held": TYPE_ARRAY, "gold": TYPE_INT, "gold_variable": TYPE_STRING_NAME, "sound": TYPE_STRING}
+# Its place is a Vector2 or a Vector3.
+const LOOT := {"below": TYPE_STRING, "place": TYPE_NIL, "held": TYPE_ARRAY, "gold": TYPE_INT, "gold_variable": TYPE_STRING_NAME,
+		"sound": TYPE_STRING, "is_of_floor": TYPE_BOOL}
 
 
 static func write(record: Dictionary, path: String) -> bool:
 	var written := record.duplicate(true)
 	for about in _holders_in(written):
 		about.held = about.held.map(_row_of).filter(func(row): return row != null)
-	# With a line for each value, one with large maps would be six times as long.
-	return SCMachineBase.native_helper(&"save_game_write", [path, JSON.stringify(JSON.from_native(written))])
+	assert(not _unknown_in(written), "The tables of tallowmere_scene_file.gd don't know %s." % [_unknown_in(written)])
+	return SCMachineBase.native_helper(&"save_game_write", [path, written])
 
 
 # Empty when there is no record in it.
@@ -67,6 +72,8 @@ static func read(path: String) -> Dictionary:
 	for about in _holders_in(record):
 		about.held = about.held.map(_stack_of).filter(func(stack): return stack != null)
 	_read_older(record)
+	for each in _unknown_in(record):
+		each[1].erase(each[0])
 	return record
 
 
@@ -98,24 +105,43 @@ static func _read_older(record: Dictionary) -> void:
 
 # The parts of a record that say who or what holds stacks of items.
 static func _holders_in(record: Dictionary) -> Array:
-	var all: Array = record.nodes.values() + record.loot
-	for row in record.beginning.get("arrived", []):
-		all += row.inventories
-	for other in record.left_behind:
-		all += _holders_in(other)
-	return all.filter(func(about): return about.get("held") is Array)
+	return _parts_of(record).map(func(part): return part[0]).filter(func(about): return about.get("held") is Array)
 
 
 static func _row_of(stack: SCItemStack) -> Variant:
-	var note = ProjectFiles.noted(stack.item)
-	return [note[0], stack.how_many, note[1]] if note else null
+	var note = ProjectFiles.noted(stack)
+	return [note[0], note[2], note[1]] if note else null
 
 
 static func _stack_of(row: Variant) -> SCItemStack:
-	if not row is Array or row.size() != 3 or not row[1] is int or row[1] < 1:
-		return null
-	var item := ProjectFiles.find([row[0], row[2]]) as SCItem
-	return SCItemStack.of(item, row[1]) if item else null
+	return ProjectFiles.find([row[0], row[2], row[1]]) if row is Array and row.size() == 3 else null
+
+
+# ---- What there is in it ----
+
+# All parts of a record, each with its table.
+static func _parts_of(record: Dictionary) -> Array:
+	var parts := [[record, SCENE], [record.outside, OUTSIDE]]
+	parts += record.nodes.values().map(func(about): return [about, NODE])
+	parts += record.loot.map(func(about): return [about, LOOT])
+	if record.beginning:
+		parts.append([record.beginning, BEGINNING])
+	for row in record.beginning.get("arrived", []):
+		parts.append([row, ARRIVED])
+		parts += row.inventories.map(func(about): return [about, INVENTORY])
+	for other in record.left_behind:
+		parts += _parts_of(other)
+	return parts
+
+
+# [name, part] for what the part's table doesn't know, or knows as something else.
+static func _unknown_in(record: Dictionary) -> Array:
+	var unknown := []
+	for part in _parts_of(record):
+		for name in part[0]:
+			if not part[1].has(name) or not _is_of(part[1][name], part[0][name]):
+				unknown.append([name, part[0]])
+	return unknown
 
 
 # ---- Whether it is a record ----
@@ -134,9 +160,15 @@ static func _is_record(record: Variant) -> bool:
 static func _is_beginning(about: Dictionary) -> bool:
 	# Files of older games lack it.
 	about.merge({"spot": &""})
-	return (_fits_whole(about, BEGINNING) and about.values.keys().all(_is_name) and about.arrived.all(func(row):
-		return (_fits_whole(row, ARRIVED) and row.values.keys().all(_is_name) and row.timers.all(_is_timer)
-				and row.inventories.all(_fits_whole.bind(INVENTORY)))))
+	return _fits_whole(about, BEGINNING) and about.values.keys().all(_is_name) and about.arrived.all(_has_arrived)
+
+
+static func _has_arrived(row: Variant) -> bool:
+	if row is Dictionary:
+		# Files of older games lack them.
+		row.merge({"waits": false, "holder": row.get("name")})
+	return (_fits_whole(row, ARRIVED) and row.values.keys().all(_is_name) and row.timers.all(_is_timer)
+			and row.inventories.all(_fits_whole.bind(INVENTORY)))
 
 
 static func _is_timer(row: Variant) -> bool:
@@ -149,13 +181,19 @@ static func _is_node(about: Variant) -> bool:
 
 
 static func _is_loot(about: Variant) -> bool:
-	return (_fits_whole(about, LOOT)
-			and (about.get("place") is Vector2 or about.get("place") is Vector3))
+	if about is Dictionary:
+		# Files of older games lack them.
+		about.merge({"below": ".", "is_of_floor": false})
+	return _fits_whole(about, LOOT) and (about.place is Vector2 or about.place is Vector3)
 
 
 static func _fits(about: Variant, parts: Dictionary) -> bool:
 	return about is Dictionary and parts.keys().all(func(part):
-		return not about.has(part) or typeof(about[part]) == parts[part])
+		return not about.has(part) or _is_of(parts[part], about[part]))
+
+
+static func _is_of(type: int, value: Variant) -> bool:
+	return type in [TYPE_NIL, typeof(value)]
 
 
 static func _fits_whole(about: Variant, parts: Dictionary) -> bool:

@@ -29,12 +29,12 @@ static func put_back(scene: Node, noted_then: Array) -> void:
 		if not about.held and about.gold < 1:
 			continue
 		var is_3d: bool = about.place is Vector3
-		var home := scene.get_node_or_null(about.get("below", "."))
+		var home := scene.get_node_or_null(about.below)
 		var loot: Node = (Loot3D if is_3d else Loot2D).lay(home if home else scene, about.place, about.held[0].item if about.held else null,
 				about.gold, Vector3.ZERO if is_3d else Vector2.ZERO)
 		loot.how_many = about.held[0].how_many if about.held else 1
 		loot.gold_variable = about.gold_variable
-		if about.get("is_of_floor"):
+		if about.is_of_floor:
 			loot.add_to_group(OF_FLOOR, true)
 		loot.picked_up_sound = ProjectFiles.find([about.sound, {}]) as AudioStream
 		loot._show_words()

@@ -12,7 +12,10 @@ const Stats := preload("tallowmere_stats.gd")
 static func note(machine: Node, about: Dictionary, path_of: Dictionary, turns_back: bool) -> void:
 	if machine._is_still_to_begin():
 		about.is_to_begin = true
+		if machine._knows_values():
+			about.knows_values = true
 	elif turns_back:
+		about.turned_back = true
 		var doing := SceneMenus.doing_on_return(machine)
 		about.merge(doing)
 		about.erase("led_there")
@@ -22,6 +25,8 @@ static func note(machine: Node, about: Dictionary, path_of: Dictionary, turns_ba
 				about.get_or_add("seen", {})[path_of[node]] = seen[node]
 	else:
 		about.merge(machine._core_doing())
+	if about.has("asked_by"):
+		about.asked_by = NotedValues.all_noted(about.asked_by, path_of)
 	note_values(machine, about, path_of)
 
 
@@ -32,7 +37,8 @@ static func note_values(machine: Node, about: Dictionary, path_of: Dictionary) -
 
 
 static func _own_values_of(machine: Node) -> Dictionary:
-	Stats.note_times(machine)
+	if machine._knows_values():
+		Stats.note_times(machine)
 	var own: Dictionary = machine.values.duplicate()
 	for variable in own.keys():
 		if machine.is_global_value(variable):
@@ -70,6 +76,8 @@ static func leave_states(machine: Node, about: Dictionary) -> void:
 	if about.get("is_to_begin"):
 		end_pause_of(machine)
 		machine._forget_that_it_began()
+		if about.get("knows_values"):
+			machine._core_wait_for_record()
 	if about.has("states") and not (machine.is_running() and machine._core_waits_for_record()):
 		# A pause outlasts the state that begins it.
 		end_pause_of(machine)
@@ -80,14 +88,16 @@ static func leave_states(machine: Node, about: Dictionary) -> void:
 	machine.set_paused(true)
 
 
-# It stays paused. The game may have been changed since, and have other states.
-static func go_on(machine: Node, about: Dictionary) -> void:
+# It stays paused. The game may have been changed since, and have other states. `nodes` is who is in the scene, by their paths.
+# False when the machine isn't where it was, and so doesn't know what it knew there.
+static func go_on(machine: Node, about: Dictionary, nodes: Dictionary) -> bool:
 	if about.get("is_to_begin"):
 		machine._start_if_it_can()
 	var states := _states_in(machine, about)
 	if states:
-		machine._core_go_on(states, about)
+		machine._core_go_on(states, _doing_in(about, nodes))
 		machine.set_paused(true)
+	return not states.is_empty() and not about.has("turned_back")
 
 
 # The machine that loads the scene stays in the state that does it, but what runs beside that comes back. False when nothing
@@ -99,13 +109,17 @@ static func leave_beside(machine: Node, about: Dictionary) -> bool:
 	return true
 
 
-static func go_on_beside(machine: Node, about: Dictionary) -> void:
-	machine._core_go_on_beside(_states_in(machine, about), about)
+static func go_on_beside(machine: Node, about: Dictionary, nodes: Dictionary) -> void:
+	machine._core_go_on_beside(_states_in(machine, about), _doing_in(about, nodes))
+
+
+static func _doing_in(about: Dictionary, nodes: Dictionary) -> Dictionary:
+	return about.merged({"asked_by": NotedValues.all_found(about.get("asked_by", {}), nodes)}, true)
 
 
 static func _states_in(machine: Node, about: Dictionary) -> Array:
 	var states: Array = about.get("states", []).map(machine.find_state)
-	return [] if states.has(null) else states
+	return states if states.all(is_instance_valid) else []
 
 
 # Nobody else would let the game run again when the node goes, or the machine has left its state.

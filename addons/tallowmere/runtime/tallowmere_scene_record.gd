@@ -10,6 +10,7 @@ const SceneLoot := preload("tallowmere_scene_loot.gd")
 const SceneMachines := preload("tallowmere_scene_machines.gd")
 const SceneMenus := preload("tallowmere_scene_menus.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
+const SceneTouches := preload("tallowmere_scene_touches.gd")
 const WayOut := preload("tallowmere_way_out.gd")
 
 var _scene: Node
@@ -178,6 +179,7 @@ func _note(path: String) -> Dictionary:
 	var about: Dictionary = SCMachineBase.native_helper(&"differences", [node, fresh])
 	_note_place(node, about)
 	OwnState.note(node, fresh, about, _scene)
+	SceneTouches.note(node, about, _everybody.path_of)
 	if node is SCMachine:
 		SceneMachines.note(node, about, _everybody.path_of, _turning_back.has(node))
 		if node == _saving and about.has("way"):

@@ -2,7 +2,7 @@
 #
 # First everybody is there who was. The machines leave their states, so that nothing of theirs is on anybody. Then all is as
 # it was, and the machines go on: they enter their states, but for the actions that were over. Only then does anybody hear
-# of anything.
+# of anything, and those of whom the record doesn't speak begin last.
 extends RefCounted
 
 const Origins := preload("tallowmere_scene_origins.gd")
@@ -12,9 +12,12 @@ const SceneLoot := preload("tallowmere_scene_loot.gd")
 const SceneMachines := preload("tallowmere_scene_machines.gd")
 const SceneMenus := preload("tallowmere_scene_menus.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
+const SceneTouches := preload("tallowmere_scene_touches.gd")
 
 # Nobody is to save half of a scene.
 static var is_under_way := false
+# The machine that begins anew just now, since nothing else had ever led it on than itself.
+static var beginning_anew: Node
 
 var _scene: Node
 var _record: Dictionary
@@ -28,6 +31,54 @@ var _origins: Origins
 var _nodes := {}
 # The machines that somebody had paused.
 var _paused := []
+# Those that go on just where they were.
+var _as_before := []
+
+
+# Before the children of the scene are in the tree. Its machines wait for `put_back`, and all others for `let_others_begin`.
+static func prepare(scene: Node, record: Dictionary) -> void:
+	SCMachineBase.native_helper(&"hold_newcomers", [true])
+	Outside.expect(record.outside, true)
+	SceneNodes.prepare(scene, record)
+
+
+# Those who are carried over, and who has come with a newer version of the game. What they make gives way to what is there of the
+# last visit, or a pet would stand there twice.
+static func let_others_begin() -> void:
+	var tree := Engine.get_main_loop() as SceneTree
+	var made := []
+	var note := func(node: Node) -> void: made.append(node)
+	tree.node_added.connect(note)
+	SCMachineBase.native_helper(&"hold_newcomers", [false])
+	tree.node_added.disconnect(note)
+	var taken := made.duplicate()
+	for node in made:
+		var before = _alike_beside(node, taken) if is_instance_valid(node) else null
+		if before:
+			taken.append(before)
+			_give_way(node, before)
+
+
+static func _alike_beside(node: Node, taken: Array) -> Node:
+	var kind := SceneNodes.made_of(node)
+	# The engine has changed the name, since the other one has that: a Gold into Gold2, and a Wolf into @Node2D@7.
+	var name := String(node.name)
+	for other in node.get_parent().get_children() if kind and node.get_parent() else []:
+		if (not taken.has(other) and SceneNodes.made_of(other) == kind and other.get(&"stream") == node.get(&"stream")
+				and (name.contains("@") or name.begins_with(other.name))):
+			return other
+	return null
+
+
+static func _give_way(node: Node, other: Node) -> void:
+	for machine in SCMachine.machines_in_the_scene():
+		for variable in machine.values:
+			var value = machine.values[variable]
+			if value is Array and value.has(node):
+				value[value.find(node)] = other
+			elif is_same(value, node):
+				machine.set_value(variable, other)
+	node.free()
 
 
 static func put_back(scene: Node, record: Dictionary, asking: Node = null) -> void:
@@ -65,11 +116,14 @@ func _go() -> void:
 		# Some have taken others along.
 		if is_instance_valid(_nodes[path]):
 			_give_back(path, _nodes[path])
-	for path in machines:
+	SCPauseGameAction._keep_them_running()
+	for path in _machines():
 		SceneMenus.show_as_then(_about(path), _nodes)
 	_nodes.keys().map(_put_into_hand)
 	SceneLoot.put_back(_scene, _record.loot)
 	Outside.put_back(_scene, _record.outside, _asking != null)
+	_catch_up_with_frame()
+	_give_focus_back()
 	var all := _let_go_on()
 	Outside.put_pointer_back(_record.outside)
 	# It got its values before all were there.
@@ -87,10 +141,21 @@ func _go() -> void:
 			machine.set_paused(_paused.has(machine) and machine != _asking)
 	for machine in _waiting():
 		if is_instance_valid(machine):
+			beginning_anew = machine
 			machine._core_begin_without_record()
+	beginning_anew = null
 	for path in _nodes:
 		SceneNodes.settle(_node_at(path))
-	_give_focus_back()
+	SceneTouches.know_again(_scene.get_tree(), _record.nodes, _nodes, _as_before + [_asking])
+
+
+# What would be so only at its end: it would come on top of what machines do as they go on, and they would see bodies where the
+# scene's file has them.
+func _catch_up_with_frame() -> void:
+	SCMachineBase.native_helper(&"land_changes", [])
+	for node in _nodes.values():
+		if is_instance_valid(node) and (node is PhysicsBody2D or node is PhysicsBody3D):
+			SCMachineBase.native_helper(&"put_in_physics", [node])
 
 
 # What was in a hand is in it again, since its owner is in a state that counts on it.
@@ -110,15 +175,19 @@ func _give_focus_back() -> void:
 		control.grab_focus()
 
 
-# A pause that has begun since ends, as no menu was open then. Who has paused the game isn't always in the record with its states:
-# it may have saved the game itself, or loads it now.
+# A pause that has begun since ends, unless its menu was open then, too: that stays as it is now. Who has paused the game isn't
+# always in the record with its states: it may have saved the game itself, or loads it now.
 func _end_later_pause() -> void:
 	var pausing := SCPauseGameAction._pausing_machine()
 	var path = _nodes.find_key(pausing) if pausing else null
 	if not _asking or not path:
 		return
-	if _record.open_menus:
-		# Nor is this one shut then.
+	var path_of := {}
+	for each in _nodes:
+		path_of[_nodes[each]] = each
+	var open := SceneMenus.open_in(_scene, path_of, [pausing])
+	if open.any(func(menu): return menu in _record.open_menus):
+		_record.open_menus += open
 		_about(path).erase("states")
 		_about(path).erase("seen")
 		return
@@ -145,9 +214,9 @@ func _let_go_on() -> Array:
 			if not is_instance_valid(machines[path]):
 				continue
 			if machines[path] == _asking:
-				SceneMachines.go_on_beside(_asking, _about(path))
-			else:
-				SceneMachines.go_on(machines[path], _about(path))
+				SceneMachines.go_on_beside(_asking, _about(path), everybody)
+			elif SceneMachines.go_on(machines[path], _about(path), everybody):
+				_as_before.append(machines[path])
 		# Some bring others along, which run a template for them.
 		more_come = new_ones and _waiting()
 		if more_come:

@@ -1,16 +1,15 @@
 # What has become of a scene: to save it, and to find it again as it was left.
 #
-# Here is when that happens. Save Game calls `save` and `load_into`. Change Scene calls `leave` and, when somebody comes
-# back, `begin_arrival` before the scene is in the tree and `end_arrival` when its first states have run. What happens
-# then stands in files of its own:
+# Here is when that happens. Save Game calls `save` and `load_into`, and Change Scene calls `leave`. What happens then stands in
+# files of its own:
 #
+#   tallowmere_scene_arrival.gd   how a scene comes, also one to which somebody comes back
 #   tallowmere_scene_record.gd    takes the record of a scene
 #   tallowmere_scene_return.gd    makes a running scene what its record says
 #   tallowmere_scene_file.gd      what there is in a record, and the files of saved ones
 #   tallowmere_outside.gd         how it was outside of it, such as the music
 #   tallowmere_way_out.gd         who leads out of it
 #   tallowmere_story.gd           what a game knows beside the running scene
-#   tallowmere_scenes_by_script.gd  hears of scenes that come without Change Scene
 #   tallowmere_scene_nodes.gd     who is who
 #   tallowmere_scene_origins.gd   what they were like at first
 #
@@ -19,24 +18,17 @@ extends RefCounted
 
 const CarryOver := preload("tallowmere_carry_over.gd")
 const Doorway := preload("tallowmere_doorway.gd")
-const Outside := preload("tallowmere_outside.gd")
+const SceneArrival := preload("tallowmere_scene_arrival.gd")
 const SceneFile := preload("tallowmere_scene_file.gd")
 const SceneMachines := preload("tallowmere_scene_machines.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const SceneRecord := preload("tallowmere_scene_record.gd")
 const SceneReturn := preload("tallowmere_scene_return.gd")
-const ScenesByScript := preload("tallowmere_scenes_by_script.gd")
 const Story := preload("tallowmere_story.gd")
 const WayOut := preload("tallowmere_way_out.gd")
 # It preloads this script, so it is loaded when it is needed.
 const SCENE_CHANGER := "res://addons/tallowmere/runtime/tallowmere_scene_changer.gd"
 
-# The scene that comes, until all is in it as it was left.
-static var _coming: Node
-# Whether that is the one that was left just now: after a game over, what was saved counts.
-static var _begins_again := false
-# File -> what saves the scene that comes, once all is as it was left.
-static var _saved_early := {}
 # File of a saved game -> what is to be different in it when the game ends behind that; see `ends_of`.
 static var _ends := {}
 
@@ -48,16 +40,18 @@ static func save(machine: Node, path: String) -> bool:
 	if not scene or not scene.scene_file_path:
 		return false
 	# A machine that a script asks while its scene is coming saves one that isn't complete yet. Whether the file can be written shows at once all the same.
-	if is_same(scene, _coming):
-		_saved_early[path] = _write.bind(scene, machine, path)
+	if is_same(scene, SceneArrival.coming):
+		SceneArrival.saved_early[path] = _write.bind(scene, machine, path)
 	elif not scene.is_node_ready():
 		_write.call_deferred(scene, machine, path)
 	machine._core_note_saved_game()
 	return _write(scene, machine, path)
 
 
+# The program may go on for a while, and save the game once more.
 static func quit(machine: Node) -> void:
 	WayOut.note(machine)
+	WayOut.take_ways_on([machine])
 	end_game(machine._core_saved_game())
 
 
@@ -80,7 +74,7 @@ static func is_putting_back() -> bool:
 # The machine is past its first state, as its record will say. What that loads or deletes, it does only as a game or the scene
 # begins.
 static func is_past_first_state(machine: Node) -> bool:
-	return machine._core_waits_for_record() and (SceneReturn.is_under_way or not _begins_again)
+	return machine._core_waits_for_record() and (SceneReturn.is_under_way or not SceneArrival.begins_again)
 
 
 static func _write(scene: Node, saving: Variant, path: String) -> bool:
@@ -97,10 +91,9 @@ static func load_into(machine: Node, path: String) -> bool:
 	var record := SceneFile.read(path)
 	if not scene or record.get("scene") != scene.scene_file_path:
 		return false
-	load(SCENE_CHANGER).call_off()
 	Story.put_back(record, scene)
-	if is_same(scene, _coming):
-		_coming = null
+	if is_same(scene, SceneArrival.coming):
+		SceneArrival.coming = null
 	# The machine goes on with what it does, so it has its values at once.
 	if scene.is_ancestor_of(machine):
 		var everybody := SceneNodes.new(scene)
@@ -114,6 +107,7 @@ static func load_into(machine: Node, path: String) -> bool:
 
 
 static func _put_back(scene: Node, record: Dictionary, machine: Node, path: String) -> void:
+	load(SCENE_CHANGER).call_off()
 	SceneReturn.put_back(scene, record, machine)
 	_ends[path] = SceneRecord.ends_of(scene)
 	Doorway.let_stand_in_it(scene, true)
@@ -132,8 +126,8 @@ static func values_came(machine: Node, own: Array, global: Array, is_all: bool, 
 
 # A loaded game finds them as if the program had started anew. But the scene that comes waits for its record.
 static func forget_other_scenes() -> void:
-	var record := _record_left_by(_coming) if is_instance_valid(_coming) else {}
-	Story.left_behind = {record.scene: record} if record else {}
+	var coming := SceneArrival.coming.scene_file_path if is_instance_valid(SceneArrival.coming) else ""
+	Story.left_behind = {coming: Story.left_behind[coming]} if Story.left_behind.has(coming) else {}
 
 
 static func _scene_around(machine: Node) -> Node:
@@ -144,50 +138,29 @@ static func _scene_around(machine: Node) -> Node:
 
 # When nobody goes on from it, the next game begins anew.
 static func leave(scene: Node) -> void:
+	var travellers := _travelling_in(scene) if scene else []
+	var is_left_behind := travellers and scene.scene_file_path
+	WayOut.take_ways_on(WayOut.machines().filter(func(machine): return not is_left_behind or travellers.has(machine)))
 	if not Story.lead_on(scene):
 		return
-	_stop_travellers(scene)
+	for machine in travellers:
+		if is_instance_valid(machine):
+			machine.stop()
 	if scene.scene_file_path:
 		Story.left_behind[scene.scene_file_path] = SceneRecord.of(scene)
 
 
 # What their states show here, such as an arrow on the screen, stays behind with nobody to take it away. Whoever is carried in
 # somebody's hands stays behind itself.
-static func _stop_travellers(scene: Node) -> void:
-	var bodies := CarryOver.carried_in(scene).map(func(machine): return CarryOver.body_of(machine, scene))
-	for body in bodies:
-		for machine in [body] + body.find_children("*", "SCMachine", true, false) if is_instance_valid(body) else []:
-			if is_instance_valid(machine) and machine is SCMachine and not _is_carried_below(machine, body):
-				machine.stop()
+static func _travelling_in(scene: Node) -> Array:
+	var all := []
+	for body in CarryOver.carried_in(scene).map(func(machine): return CarryOver.body_of(machine, scene)):
+		all += ([body] + body.find_children("*", "SCMachine", true, false)).filter(func(machine):
+			return machine is SCMachine and not _is_carried_below(machine, body))
+	return all
 
 
 static func _is_carried_below(node: Node, body: Node) -> bool:
 	while node != body and not SceneNodes.is_carried(node):
 		node = node.get_parent()
 	return node != body
-
-
-# The scene is about to come into the tree. Machines that go on in it wait until `end_arrival` puts back what it was like.
-static func begin_arrival(scene: Node, from: String) -> void:
-	ScenesByScript.come_to(scene)
-	_coming = scene
-	_begins_again = scene.scene_file_path == from
-	_saved_early.clear()
-	var record := _record_left_by(scene)
-	if record:
-		Outside.expect(record.outside, true)
-		SceneNodes.prepare(scene, record)
-
-
-static func end_arrival(scene: Node) -> void:
-	var record := _record_left_by(scene)
-	# A first state may have loaded a saved game, which knows better.
-	if record and is_same(scene, _coming):
-		SceneReturn.put_back(scene, record)
-	_coming = null
-	for saving in _saved_early.values():
-		saving.call()
-
-
-static func _record_left_by(scene: Node) -> Dictionary:
-	return Story.left_behind.get(scene.scene_file_path, {})

@@ -59,6 +59,8 @@ static func arrive(machine: Node) -> Dictionary:
 	var record := _claim(machine)
 	if record:
 		CarryOver.take_in(machine, record)
+		for own in _travellers.filter(_is_held_by.bind(machine)):
+			own.inventories = record.inventories
 	return record
 
 
@@ -132,8 +134,12 @@ static func _brought_along_by(machine: Node) -> Dictionary:
 
 
 static func _record_of(machine: Node) -> Dictionary:
-	return CarryOver.record_of(machine).merged(
+	var now := CarryOver.record_of(machine).merged(
 			{"template": machine.template, "waits": false, "holder": CarryOver.name_of(machine)})
+	# What there was no place for here goes on with him.
+	for own in _travellers.filter(_is_held_by.bind(machine)):
+		now.inventories += own.inventories.filter(func(inventory): return inventory.get("waits"))
+	return now
 
 
 # In a scene that was duplicated, a template that is built into it is another one.
@@ -178,16 +184,16 @@ static func _row_of(record: Dictionary) -> Dictionary:
 	return {"template": ProjectFiles.noted(record.template), "name": record.name, "holder": record.holder,
 			"waits": record.waits, "timers": record.timers, "values": NotedValues.all_noted(record.values),
 			"inventories": record.inventories.map(func(inventory):
-				return {"name": inventory.name, "is_worn": inventory.is_worn, "held": inventory.stacks})}
+				return {"name": inventory.name, "is_worn": inventory.is_worn, "held": inventory.stacks,
+						"waits": inventory.get("waits", false)})}
 
 
 static func _record_in(row: Dictionary) -> Dictionary:
 	return {"template": ProjectFiles.find(row.template), "name": StringName(row.name), "timers": row.timers,
-			"values": NotedValues.all_found(row.values),
-			# Games saved by earlier versions don't say these.
-			"waits": row.get("waits") == true, "holder": StringName(str(row.get("holder", row.name))),
+			"values": NotedValues.all_found(row.values), "waits": row.waits, "holder": row.holder,
 			"inventories": row.inventories.map(func(inventory):
-				return {"name": inventory.name, "is_worn": inventory.is_worn, "stacks": inventory.held})}
+				return {"name": inventory.name, "is_worn": inventory.is_worn, "stacks": inventory.held,
+						"waits": inventory.get("waits") == true})}
 
 
 # Without a file that tells it, a loaded game begins as it was loaded. The names are those of loaded variables, of the machine

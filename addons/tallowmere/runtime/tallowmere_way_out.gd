@@ -11,8 +11,13 @@ static var _changed_by := {}
 
 
 static func note(machine: Variant) -> void:
-	if is_instance_valid(machine) and machine is SCMachine:
-		_changed_by[machine] = Outside.changed_by(machine, SceneMenus.doing_on_return(machine))
+	if not is_instance_valid(machine) or not machine is SCMachine:
+		return
+	_changed_by[machine] = Outside.changed_by(machine, SceneMenus.doing_on_return(machine))
+	# What leads back from there waits until somebody comes back. Whoever outlives the scene has nobody to wait for.
+	var scene: Node = machine.get_tree().current_scene if machine.is_inside_tree() else null
+	if scene and (scene == machine or scene.is_ancestor_of(machine)):
+		machine._core_lead_out()
 
 
 static func machines() -> Array:
@@ -24,6 +29,13 @@ static func changed_outside() -> Dictionary:
 	for each in _changed_by.values():
 		changed.merge(each)
 	return changed
+
+
+# Nobody comes back for what waits there.
+static func take_ways_on(machines: Array) -> void:
+	for machine in machines:
+		if is_instance_valid(machine):
+			machine._core_take_way_on()
 
 
 static func forget() -> void:

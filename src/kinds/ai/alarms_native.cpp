@@ -162,7 +162,7 @@ private:
 		return is_placed && node->is_inside_tree() ? node_position(node) : Variant();
 	}
 
-	/// The senses that the noise reaches. Those of deaf characters that it would reach are named in r_deaf.
+	/// The senses that the noise reaches. When nobody in the game has ears, r_deaf names those whom it would reach.
 	static Ids who_hears(
 			SCMachineBase *machine, Object *action, int index, const Variant &place, PackedStringArray &r_deaf) {
 		const double carries = SC_SETTING(action, max_distance);
@@ -174,19 +174,24 @@ private:
 		const Node *maker = machine_target(machine);
 		const Array listeners = members_of(machine, SC_NAME("tallowmere_hearing"));
 		Ids hearers;
+		bool has_ears = false;
 		for (int64_t i = 0; i < listeners.size(); i++) {
 			const Node *senses = live_node(listeners[i]);
 			const Node *character = senses && is_senses(senses) ? senses->get_parent() : nullptr;
+			const double hears_as_far_as = character ? (double)senses->get(SC_NAME("hearing_range")) : 0;
+			has_ears = has_ears || hears_as_far_as > 0;
 			const double distance = character && character != maker ? distance_to(character, place) : INFINITY;
 			if (!(distance <= carries) || (!only_group.is_empty() && !character->is_in_group(only_group))) {
 				continue;
 			}
-			const double hears_as_far_as = senses->get(SC_NAME("hearing_range"));
 			if (distance <= hears_as_far_as) {
 				hearers.push_back(senses->get_instance_id());
 			} else if (hears_as_far_as <= 0) {
 				r_deaf.push_back(character->get_name());
 			}
+		}
+		if (has_ears) {
+			r_deaf.clear();
 		}
 		return hearers;
 	}

@@ -2,6 +2,7 @@
 #include "kinds/action_shapes.h"
 #include "kinds/data/property.h"
 #include "kinds/property_text.h"
+#include "sc_machine.h"
 
 namespace {
 
@@ -20,6 +21,7 @@ struct GetProperty final : SCRepeatingAction {
 			return;
 		}
 		const SCPropertyText &property = property_written(SC_SETTING(action, property));
+		SCMachine::ask_about(node);
 		const Variant value = node->get_indexed(property.path);
 		// Nothing can be what the property holds, or it can mean that there is no such property.
 		if (value.get_type() == Variant::NIL && !has_property(node, property)) {

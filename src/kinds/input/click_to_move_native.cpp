@@ -11,8 +11,10 @@
 #include "kinds/input/players_event.h"
 #include "kinds/steering.h"
 #include "sc_machine.h"
+#include "world/body_notes.h"
 #include "world/input.h"
 #include "world/mouse_place.h"
+#include "world/velocity.h"
 #include "world/ways.h"
 
 #include <godot_cpp/classes/navigation_server2d.hpp>
@@ -42,17 +44,16 @@ const StringName &leads() { return SC_NAME("leads"); }
 const StringName &path() { return SC_NAME("path"); }
 const StringName &path_goal() { return SC_NAME("path_goal"); }
 const StringName &path_at() { return SC_NAME("path_at"); }
-/// The corner of the path to which it walks, and its number.
-const StringName &corner() { return SC_NAME("corner"); }
+/// The number of the corner to which it walks; none where no way is known.
 const StringName &next() { return SC_NAME("next"); }
 
 // ---- Distances and ways ----
 
 constexpr double STEERS_FROM = 0.05;
 constexpr double LOOKS_AGAIN_AFTER = 0.3;
-/// Corners that are this near are passed: in pixels, or in metres.
+/// Who is this near to the end of a way has come to it: in pixels, or in metres.
 template <typename V>
-constexpr double NEAR_CORNER = std::is_same_v<V, Vector2> ? 8 : 0.25;
+constexpr double NEAR_END = std::is_same_v<V, Vector2> ? 8 : 0.25;
 
 /// Along the ground.
 double distance(const Vector2 &a, const Vector2 &b) { return a.distance_to(b); }
@@ -80,35 +81,46 @@ void look_for_way(Body *body, Dictionary memory, const V &to, double now) {
 	memory[next()] = 1;
 }
 
-/// The corner to walk to now, or the goal itself where there is no mesh. Nothing when the way has ended short of the goal.
+/// Others move the walker. Whoever is slower than this stands.
+SCStride stride_of_walker(const Node *body) {
+	return {.speed = slowest_walk_of(body), .falls = is_seen_from_the_side(body), .delta = 1};
+}
+
+/// Whoever turns any sooner runs into what the way leads round.
+template <typename V>
+bool lies_behind(const V &corner, const V &here, const V &before) {
+	return along_ground(corner - here).dot(along_ground(corner - before)) <= 0;
+}
+
+/// The corner to walk to now, or the goal itself where there is no mesh. Nothing when the way has ended, and when something at
+/// its end is in the way.
 template <typename Body, typename V>
 std::optional<V> next_corner(Body *body, Dictionary memory, const V &to, double tolerance) {
 	const V here = body->get_global_position();
-	const double near = std::max(tolerance, NEAR_CORNER<V>);
 	const double now = (double)Time::get_singleton()->get_ticks_msec() / 1000.0;
-	const Variant known = memory.get(corner(), Variant());
-	const bool knows_way = known.get_type() != Variant::NIL && distance(memory[path_goal()], to) <= 2 * tolerance &&
+	const bool knows_way = memory.has(next()) && distance(memory[path_goal()], to) <= 2 * tolerance &&
 			now - (double)memory[path_at()] <= LOOKS_AGAIN_AFTER;
 	if (!knows_way) {
 		look_for_way(body, memory, to, now);
-	} else if (distance(here, known) > near) {
-		return V(known);
 	}
 
 	const decltype(find_way(RID(), to, to)) corners = memory[path()];
 	const int64_t last = corners.size() - 1;
 	if (last < 1) {
-		memory.erase(corner());
+		memory.erase(next());
 		return to;
 	}
+	const SCStride stride = stride_of_walker(body);
 	int64_t i = memory[next()];
-	while (i < last && distance(here, corners[i]) <= near) {
+	while (i < last &&
+			(lies_behind(corners[i], here, corners[i - 1]) || is_held_off(body, distance(here, corners[i]), stride))) {
 		i++;
 	}
 	memory[next()] = i;
-	memory[corner()] = corners[i];
-	const bool has_ended = i == last && distance(here, corners[last]) <= near;
-	return has_ended && distance(corners[last], to) > tolerance ? std::nullopt : std::optional<V>(corners[i]);
+	const V ahead = corner_past_wall(body, corners[i], stride);
+	const bool is_at_end = i == last && distance(here, corners[last]) <= std::max(tolerance, NEAR_END<V>);
+	const bool comes_nearer = ahead == corners[i] && distance(corners[last], to) <= tolerance;
+	return is_at_end && !comes_nearer ? std::nullopt : std::optional<V>(ahead);
 }
 
 // ---- Clicks ----

@@ -31,6 +31,7 @@ struct Listening {
 	bool was_held = false;
 	int64_t looked_in = 0;
 
+	static constexpr bool OUTLASTS_SCENE = true;
 	static void each(auto &&field) {
 		field(SC_NAME("clock"), &Listening::clock);
 		field(SC_NAME("held"), &Listening::held);
@@ -48,7 +49,10 @@ struct EventOnInput final : SCNativeAction {
 
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		Listening &memory = machine->memory<Listening>(index);
+		// What was held as the scene was saved or left may be let go since.
+		const bool was_held = machine->begins_again(index) && memory.was_held;
 		memory = Listening();
+		memory.was_held = was_held;
 		memory.let_go = input_strength(SC_SETTING(action, input_action)) <= 0;
 		if (!NodePath(SC_SETTING(action, only_while_inside)).is_empty()) {
 			action->call(SC_NAME("_notice_area"), machine);
@@ -60,7 +64,9 @@ struct EventOnInput final : SCNativeAction {
 				memory.began_in = frames_to_see();
 			}
 			// A tap can be shorter than a frame: what began this state was the press, and this is its only release.
-			listen_for_release(machine, action, index, memory);
+			if (!was_held) {
+				listen_for_release(machine, action, index, memory);
+			}
 		}
 	}
 

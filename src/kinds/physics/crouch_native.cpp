@@ -188,15 +188,17 @@ struct Crouch final : SCNativeAction {
 	}
 
 private:
-	/// The next state may crouch, too, and is entered only after this one is left.
+	/// The next state may crouch, too, and is entered only after this one is left. And who loads a game is put where he stood.
 	static void warn_if_it_stands(SCMachineBase *machine, Object *action, int index, Node *body, const Posture &left) {
-		const auto warn = [action = Ref<Resource>(Object::cast_to<Resource>(action)), index, body = id_of(body), left](
-								  SCMachineBase *machine) {
+		const auto warn = [action = Ref<Resource>(Object::cast_to<Resource>(action)), index,
+								  place = to_vector3(node_position(body)), left](SCMachineBase *machine) {
+			Node *body = node_of(left.body);
 			const Node *shortened = node_of(left.shape_node);
 			const Object *shape = shortened ? live_object(shortened->get(SC_NAME("shape"))) : nullptr;
-			if (shape && shape->get_instance_id() == left.standing) {
-				action->call(SC_NAME("_warn_crouch"), machine, index, (int)SCCrouchAction::STOOD_UP_WITHOUT_ROOM,
-						node_of(body), 0.0, 0.0);
+			if (body && body->is_inside_tree() && shape && shape->get_instance_id() == left.standing &&
+					to_vector3(node_position(body)).distance_to(place) < left.lost) {
+				action->call(SC_NAME("_warn_crouch"), machine, index, (int)SCCrouchAction::STOOD_UP_WITHOUT_ROOM, body,
+						0.0, 0.0);
 			}
 		};
 		when_called(machine, "Crouch: warn", warn).call_deferred();

@@ -1,4 +1,5 @@
 // What Get Last Collision, Get Overlapping and Event On Collision do while a machine runs.
+#include "common/ids.h"
 #include "common/twins.h"
 #include "kinds/action_shapes.h"
 #include "kinds/physics/looking.h"
@@ -6,6 +7,7 @@
 #include "sc_machine.h"
 #include "world/characters.h"
 #include "world/jolt.h"
+#include "world/known_touches.h"
 #include "world/physics_queries.h"
 
 #include <godot_cpp/classes/area2d.hpp>
@@ -154,16 +156,17 @@ bool is_leaving_maker(SCMachineBase *machine, const Node *other, uint64_t since)
 }
 
 /// Something has begun to touch the node, or has let go of it.
-Callable when_touched(SCMachineBase *machine, Object *action) {
+Callable when_touched(SCMachineBase *machine, Object *action, const Node *node, const StringName &signal) {
 	return when_heard(machine, action, "Event On Collision",
-			[since = Engine::get_singleton()->get_physics_frames()](
+			[since = Engine::get_singleton()->get_physics_frames(), id = node->get_instance_id(), signal](
 					SCMachineBase *hearing, Object *heard, const Variant &thing) {
 				const StringName group = SC_SETTING(heard, only_group);
 				Node *other = node_that_counts(thing, group);
 				if (other && group.is_empty() && is_leaving_maker(hearing, other, since)) {
 					return;
 				}
-				if (other && !SCMachine::would_send_back(hearing, other, SC_SETTING(heard, event_name))) {
+				if (other && !SCMachine::would_send_back(hearing, other, SC_SETTING(heard, event_name)) &&
+						is_news(hearing, node_of(id), signal, other)) {
 					pass_on(hearing, SC_SETTING(heard, store_node_in), SC_SETTING(heard, event_name), other);
 				}
 			});
@@ -198,7 +201,7 @@ struct EventOnCollision final : SCListeningAction {
 		const StringName &signal = signal_for(SC_SETTING(action, what), SC_SETTING(action, when));
 		if (node && node->has_signal(signal)) {
 			record_contacts(node);
-			listen(machine, index, node, signal, when_touched(machine, action));
+			listen(machine, index, node, signal, when_touched(machine, action, node, signal));
 			const StringName group = SC_SETTING(action, only_group);
 			let_notice(node, group);
 			if (!feels_characters(node) && is_for_characters(node, group)) {

@@ -10,6 +10,7 @@
 
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/file_access.hpp>
+#include <godot_cpp/classes/json.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
 
 #include <algorithm>
@@ -127,10 +128,10 @@ Variant holds_an_object_helper(const Array &arguments) {
 	ERR_FAIL_COND_V(arguments.size() != 1, false);
 	return holds_an_object(arguments[0]);
 }
-/// For the script that saves scenes: (path, text).
+/// For the script that saves scenes: (path, record). With a line for each value, one with large maps would be six times as long.
 Variant write_helper(const Array &arguments) {
 	ERR_FAIL_COND_V(arguments.size() != 2, false);
-	return write_saved_text(arguments[0], arguments[1]);
+	return write_saved_text(arguments[0], JSON::stringify(for_file(arguments[1])));
 }
 /// For the same script: (path).
 Variant text_helper(const Array &arguments) {

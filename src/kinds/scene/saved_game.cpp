@@ -80,6 +80,34 @@ bool is_typed(const Variant &value) {
 	}
 }
 
+/// The engine writes no list or table that is made for objects, not even an empty one. So it is a plain one in a file.
+Variant with_plain_lists(const Variant &value) {
+	if (value.get_type() == Variant::ARRAY) {
+		const Array list = value;
+		if (list.is_typed() && list.get_typed_builtin() != Variant::OBJECT) {
+			return list;
+		}
+		Array plain;
+		for (const Variant &each : list) {
+			plain.push_back(with_plain_lists(each));
+		}
+		return plain;
+	}
+	if (value.get_type() == Variant::DICTIONARY) {
+		const Dictionary table = value;
+		if (table.is_typed() && table.get_typed_key_builtin() != Variant::OBJECT &&
+				table.get_typed_value_builtin() != Variant::OBJECT) {
+			return table;
+		}
+		Dictionary plain;
+		for (const Variant &key : table.keys()) {
+			plain[with_plain_lists(key)] = with_plain_lists(table[key]);
+		}
+		return plain;
+	}
+	return value;
+}
+
 } // namespace
 
 std::optional<SCSavedGame> SCSavedGame::read(const String &p_path) {
@@ -118,11 +146,11 @@ std::optional<SCSavedGame> SCSavedGame::read(const String &p_path) {
 bool SCSavedGame::write(const String &p_path) const {
 	Dictionary written;
 	for (const Variant &name : by_name.keys()) {
-		written[name] = JSON::from_native(by_name[name]);
+		written[name] = for_file(by_name[name]);
 	}
 	Array also_global;
 	for (const String name : global.keys()) {
-		const Variant value = JSON::from_native(global[name]);
+		const Variant value = for_file(global[name]);
 		if (written.has(name) && written[name] == value) {
 			also_global.push_back(name);
 		} else {
@@ -130,7 +158,7 @@ bool SCSavedGame::write(const String &p_path) const {
 		}
 	}
 	if (!also_global.is_empty()) {
-		written[ALSO_GLOBAL] = JSON::from_native(also_global);
+		written[ALSO_GLOBAL] = for_file(also_global);
 	}
 	if (is_whole) {
 		written[IS_WHOLE] = *is_whole;
@@ -150,6 +178,8 @@ String slot_file(SCMachineBase *p_machine, Object *p_action) {
 	return SCSaveGameAction::folder() + "/" + String(slot.stringify()).validate_filename() + ".json";
 }
 String scene_file_beside(const String &p_slot_file) { return p_slot_file.trim_suffix(".json") + ".scene.json"; }
+
+Variant for_file(const Variant &p_value) { return JSON::from_native(with_plain_lists(p_value)); }
 
 String read_saved_text(const String &p_path) {
 	return with_paths(FileAccess::get_file_as_string(p_path), where_it_is_now);

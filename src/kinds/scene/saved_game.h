@@ -40,6 +40,8 @@ String slot_file(SCMachineBase *p_machine, Object *p_action);
 /// Where the scene lies that was saved in that slot.
 String scene_file_beside(const String &p_slot_file);
 
+/// A value in the engine's typed JSON.
+Variant for_file(const Variant &p_value);
 /// The text of a saved file, with the paths that resources have now.
 String read_saved_text(const String &p_path);
 bool write_saved_text(const String &p_path, const String &p_text);

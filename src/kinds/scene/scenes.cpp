@@ -24,7 +24,9 @@ void SCChangeSceneAction::_bind_methods() {
 			 "from which something outside last led it on: the player, a touch, another machine, or what a Check "
 			 "found. What it did there isn't done again, so a door that a key has opened stays open. If nothing "
 			 "outside ever led it on, it begins anew. To have it found elsewhere, such as open behind a door that took "
-			 "its only key, give the state that leaves a way there on FINISHED.");
+			 "its only key, give the state that leaves a way there on FINISHED. Where that leads back to a state which "
+			 "the machine has come through, it is taken when somebody comes back, so a page of results adds up anew "
+			 "each time.");
 	setting<&K::go_to>(
 			choices<GoTo>({{"ANOTHER_SCENE", "Another Scene"}, {"RELOAD_CURRENT_SCENE", "Reload Current Scene"}}),
 			"Where to go.");

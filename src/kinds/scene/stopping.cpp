@@ -37,6 +37,7 @@ void SCPauseGameAction::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("_warn_pause", "m", "index"), &K::_warn_pause);
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("resume", "tree"), &K::resume);
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("_put_machines_back"), &K::_put_machines_back);
+	ClassDB::bind_static_method(get_class_static(), D_METHOD("_keep_them_running"), &K::_keep_them_running);
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("_kept_running"), &K::_kept_running);
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("_mouse_before_pause"), &K::_mouse_before_pause);
 	ClassDB::bind_static_method(
@@ -83,6 +84,15 @@ void SCPauseGameAction::keep_running(Node *node) {
 	for (const Variant &each : inside) {
 		if (Node *child = live_node(each); child && pauses_for_a_time(child)) {
 			keep_running(child);
+		}
+	}
+}
+
+void SCPauseGameAction::_keep_them_running() {
+	const Array nodes = _kept_running().keys();
+	for (const Variant &id : nodes) {
+		if (Node *node = ::node_of((uint64_t)id)) {
+			keep_running(node);
 		}
 	}
 }

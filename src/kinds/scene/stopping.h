@@ -21,6 +21,8 @@ public:
 	/// By id, the nodes that a pause keeps running, and their process modes from before.
 	static Dictionary _kept_running();
 	static void keep_running(Node *node);
+	/// Once more, after somebody has ended all that passes on them.
+	static void _keep_them_running();
 	static void _put_machines_back();
 	/// How the mouse would be without the menu of the pause, or -1.
 	static int64_t _mouse_before_pause();

@@ -5,7 +5,7 @@
 
 // Keeps a node facing something.
 class SCLookAtAction : public SCMachineAction {
-	SC_KIND(SCLookAtAction, SCMachineAction, .uses_run_mode = false, .has_enter = false)
+	SC_KIND(SCLookAtAction, SCMachineAction, .uses_run_mode = false)
 
 public:
 	enum Face : int { A_NODE, THE_MOUSE, A_PLACE, A_DIRECTION };

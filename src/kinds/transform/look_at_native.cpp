@@ -1,7 +1,8 @@
 // What Look At does while a machine runs.
 //
 // In each update it measures afresh how far the node has to turn, so it follows whatever moves, and it goes on doing so after
-// it has finished. It judges whether the node faces its target before it turns it.
+// it has finished. It judges whether the node faces its target before it turns it. One that turns at once already does so as
+// its state is entered: what the actions below it shoot is to fly there.
 #include "common/own_memory.h"
 #include "kinds/transform/gradual.h"
 #include "kinds/transform/kicks.h"
@@ -95,7 +96,9 @@ struct FirstFrames {
 	static void each(auto &&field) { field(SC_NAME("began"), &FirstFrames::began); }
 
 	bool may_tell_more(const Node *node) {
-		if (!Object::cast_to<CharacterBody2D>(node) || last_driven_frame(node) >= 0) {
+		const CharacterBody2D *body = Object::cast_to<CharacterBody2D>(node);
+		const bool may_fall = body && body->get_motion_mode() == CharacterBody2D::MOTION_MODE_GROUNDED;
+		if (!may_fall || last_driven_frame(body) >= 0) {
 			return false;
 		}
 		began = began.value_or(frames_now());
@@ -106,7 +109,13 @@ struct FirstFrames {
 struct LookAt final : SCNativeAction {
 	using K = SCLookAtAction;
 
-	void enter(SCMachineBase *machine, Object *action, int index) override {}
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		Node *node = placed_node(machine, action);
+		if (node && (double)SC_SETTING(action, turn_speed) <= 0 &&
+				!machine->memory<FirstFrames>(index).may_tell_more(node)) {
+			look(machine, action, node, FULL_TURN);
+		}
+	}
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
 		Node *node = placed_node(machine, action);
@@ -121,18 +130,25 @@ struct LookAt final : SCNativeAction {
 			return;
 		}
 		const double turn_speed = SC_SETTING(action, turn_speed);
-		const bool tilts = SC_SETTING(action, tilt);
 		const double near_enough = SC_SETTING(action, finish_within_degrees);
-		const std::optional<Vector3> way = way_to_face(machine, action, index, node);
 		const double most = turn_speed > 0 ? Math::deg_to_rad(turn_speed) * delta : FULL_TURN;
-		const std::optional<double> turn = way ? turn_towards(node, *way, most, tilts) : std::nullopt;
+		const std::optional<double> turn = look(machine, action, node, most);
+		if (!turn && (int64_t)SC_SETTING(action, face) == K::A_NODE) {
+			warn_of_target(machine, action, index);
+		}
 		if (!turn || std::abs(*turn) <= Math::deg_to_rad(near_enough)) {
 			machine->finish(index);
 		}
 	}
 
 private:
-	static std::optional<Vector3> way_to_face(SCMachineBase *machine, Object *action, int index, const Node *node) {
+	/// As turn_towards, to what it is to face.
+	static std::optional<double> look(SCMachineBase *machine, Object *action, Node *node, double most) {
+		const std::optional<Vector3> way = way_to_face(machine, action, node);
+		return way ? turn_towards(node, *way, most, SC_SETTING(action, tilt)) : std::nullopt;
+	}
+
+	static std::optional<Vector3> way_to_face(SCMachineBase *machine, Object *action, const Node *node) {
 		switch ((int64_t)SC_SETTING(action, face)) {
 			case K::A_PLACE:
 				return is_without_value(machine, action, SC_NAME("place"))
@@ -146,7 +162,10 @@ private:
 						: mouse_in_3d(node->get_viewport()->get_camera_3d(), to_vector3(node_position(node)).y);
 				return is_null_or_freed(place) ? std::nullopt : std::optional(way_from(node, place));
 			}
-			default: return way_to_node(machine, action, index, node);
+			default: {
+				const Node *target = target_of(machine, action);
+				return has_place(target) ? std::optional(way_from(node, node_position(target))) : std::nullopt;
+			}
 		}
 	}
 
@@ -161,17 +180,20 @@ private:
 		return is_one ? std::optional(way) : std::nullopt;
 	}
 
-	static std::optional<Vector3> way_to_node(SCMachineBase *machine, Object *action, int index, const Node *node) {
-		Node *target = picked_node(machine, StringName(), SC_SETTING(action, look_at_path));
+	static Node *target_of(SCMachineBase *machine, Object *action) {
+		return picked_node(machine, StringName(), SC_SETTING(action, look_at_path));
+	}
+
+	static void warn_of_target(SCMachineBase *machine, Object *action, int index) {
+		Node *target = target_of(machine, action);
 		if (has_place(target)) {
-			return way_from(node, node_position(target));
+			return;
 		}
 		if (target) {
 			warn(machine, action, index, K::NO_PLACE, target);
 		} else if (!is_waited_for(action, SC_NAME("look_at_path"))) {
 			warn(machine, action, index, K::NO_TARGET, nullptr);
 		}
-		return std::nullopt;
 	}
 
 	static void warn(SCMachineBase *machine, Object *action, int index, int which, Node *target) {

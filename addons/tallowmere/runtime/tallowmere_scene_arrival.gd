@@ -1,0 +1,115 @@
+# How a scene comes, whoever brings it.
+#
+# First all is put back as it was left. Then everybody begins or goes on, and what is done from there on counts.
+#
+# Scripts go to scenes by themselves, without Change Scene: the same one again is a restart, and any other begins a new game.
+extends RefCounted
+
+const CarryOver := preload("tallowmere_carry_over.gd")
+const Doorway := preload("tallowmere_doorway.gd")
+const Story := preload("tallowmere_story.gd")
+const Warnings := preload("tallowmere_warnings.gd")
+# It takes long to load, and a game that has left no scene behind doesn't need it.
+const SCENE_RETURN := "res://addons/tallowmere/runtime/tallowmere_scene_return.gd"
+
+# The scene that comes, until everybody in it has begun or goes on.
+static var coming: Node
+# Whether that is the one that was left just now: after a game over, what was saved counts.
+static var begins_again := false
+# File -> what saves the scene that comes, once all is in it.
+static var saved_early := {}
+
+# The scene that the story has come to, by its id, and its file.
+static var _running := 0
+static var _file := ""
+
+
+# ---- By a script ----
+
+# Called as the first machine of a scene begins.
+static func follow(scene: Node) -> void:
+	var root := scene.get_tree().root
+	if not root.child_entered_tree.is_connected(_hear_of):
+		root.child_entered_tree.connect(_hear_of)
+	_come_to(scene)
+
+
+static func _come_to(scene: Node) -> void:
+	_running = scene.get_instance_id()
+	_file = scene.scene_file_path
+
+
+# What comes below the root, before its children do. A script may free the running scene and tell the engine of the next one only
+# when that is there. But others come in between, too, such as a curtain that falls.
+static func _hear_of(node: Node) -> void:
+	var scene := node.get_tree().current_scene
+	if node.get_instance_id() == _running or (scene and scene != node and not scene.is_queued_for_deletion()):
+		return
+	if node == scene or _is_running_anew(node) or CarryOver.carried_in(node):
+		_arrive_by_script(node)
+	else:
+		_arrive_if_it_runs.call_deferred(node)
+
+
+static func _arrive_if_it_runs(node: Variant) -> void:
+	if is_instance_valid(node) and node.is_inside_tree() and node.get_tree().current_scene == node:
+		_arrive_by_script(node)
+
+
+static func _is_running_anew(scene: Node) -> bool:
+	return scene.scene_file_path and scene.scene_file_path == _file
+
+
+static func _arrive_by_script(scene: Node) -> void:
+	if _is_running_anew(scene):
+		Story.begin_again()
+	else:
+		Story.begin()
+	arrive(scene)
+
+
+# ---- Whoever brings it ----
+
+# Called as the scene enters the tree, before its children do. `spot`: where the player arrives. `stays_paused`: the game had been
+# paused before somebody asked for the scene, and goes on so.
+static func arrive(scene: Node, spot := &"", stays_paused := false) -> void:
+	coming = scene
+	begins_again = _is_running_anew(scene)
+	saved_early.clear()
+	_come_to(scene)
+	if not stays_paused:
+		SCMachineBase.native_helper(&"end_pause_of_the_gone", [scene.get_tree()])
+	var record: Dictionary = Story.left_behind.get(_file, {})
+	if record:
+		load(SCENE_RETURN).prepare(scene, record)
+	var has_arrived := Doorway.arrive(scene, spot)
+	# In between, scripts and first states may still build rooms and bring the player.
+	_call_later.call_deferred(_be_there.bind(scene, record, spot, has_arrived))
+
+
+static func _call_later(what: Callable) -> void:
+	what.call_deferred()
+
+
+static func _be_there(scene: Variant, record: Dictionary, spot: StringName, has_arrived: bool) -> void:
+	# Somebody may have loaded a saved game, which knows better.
+	if record and _runs(scene) and is_same(scene, coming):
+		load(SCENE_RETURN).put_back(scene, record)
+	if not has_arrived and _runs(scene) and not Doorway.arrive(scene, spot) and not scene.find_child(spot, true, false):
+		Warnings.say("Change Scene: there is no %s in %s to arrive at, so the player stays where the scene has them. "
+				% [spot, scene.name] + "Give a node there this name, or pick another under Arrive At.")
+	if record:
+		load(SCENE_RETURN).let_others_begin()
+	if _runs(scene):
+		Doorway.forget_way_in(scene)
+		SCInventory.fit_numbers_in(scene.get_tree())
+		if spot:
+			Doorway.let_stand_in_it(scene)
+		saved_early.values().map(func(save): save.call())
+	if is_same(scene, coming):
+		coming = null
+
+
+# Anybody may go elsewhere by a script.
+static func _runs(scene: Variant) -> bool:
+	return is_instance_valid(scene) and scene.is_inside_tree()

@@ -1,0 +1,57 @@
+# Who is in an area, or touches a body, for the record of the scene.
+#
+# When the scene is back, the engine tells anew that they enter. That is no news to machines that go on just where they were.
+# Those that begin anew hear who is there, also of whoever was in it all the time while a game was loaded.
+extends RefCounted
+
+const Doorway := preload("tallowmere_doorway.gd")
+
+# Of the scene that came back last: [what is touched, by whom, whether its machines knew that].
+static var _touches := []
+
+
+# `path_of`: who is in the scene.
+static func note(node: Node, about: Dictionary, path_of: Dictionary) -> void:
+	for other in _touching(node):
+		if path_of.has(other):
+			# Machines hear of the newest only as this frame ends.
+			var is_known: bool = not SCMachineBase.native_helper(&"is_new_touch", [node, other])
+			about.get_or_add("touches", {})[path_of[other]] = is_known
+
+
+static func _touching(node: Node) -> Array:
+	if (node is Area2D or node is Area3D) and node.monitoring:
+		return node.get_overlapping_bodies() + node.get_overlapping_areas()
+	if (node is RigidBody2D or node is RigidBody3D) and node.contact_monitor:
+		return node.get_colliding_bodies()
+	return []
+
+
+# `notes` and `nodes` go by path. `machines`: those that go on just where they were.
+static func know_again(tree: SceneTree, notes: Dictionary, nodes: Dictionary, machines: Array) -> void:
+	var touches := []
+	for path in notes:
+		var others: Dictionary = notes[path].get("touches", {})
+		for other in others:
+			if is_instance_valid(nodes.get(path)) and is_instance_valid(nodes.get(other)):
+				touches.append([nodes[path], nodes[other], others[other] == true])
+	_touches = touches
+	SCMachineBase.native_helper(&"know_touches", [touches.filter(func(touch): return touch[2]), machines])
+	_tell_who_stayed.call_deferred(touches, nodes.values(), machines)
+	Doorway.once_noticed(tree, touches.map(func(touch): return touch[1]), _forget.bind(touches))
+
+
+static func _forget(touches: Array) -> void:
+	if is_same(_touches, touches):
+		SCMachineBase.native_helper(&"know_touches", [[], []])
+
+
+# The engine doesn't.
+static func _tell_who_stayed(touches: Array, there: Array, machines: Array) -> void:
+	for touch in touches:
+		if touch.slice(0, 2).all(is_instance_valid) and _touching(touch[0]).has(touch[1]):
+			var is_area: bool = touch[1] is Area2D or touch[1] is Area3D
+			for connection in touch[0].get_signal_connection_list(&"area_entered" if is_area else &"body_entered"):
+				var machine: Object = connection.callable.get_object()
+				if machine is SCMachine and there.has(machine) and not (touch[2] and machines.has(machine)):
+					connection.callable.call(touch[1])

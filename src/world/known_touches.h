@@ -1,0 +1,11 @@
+// Who is in an area, or touches a body, when a scene is saved or left. As soon as the scene is back, the engine tells anew that he
+// enters. Machines that go on there have heard of that, and it is no news to them. Others hear who is there.
+#pragma once
+
+#include <godot_cpp/classes/object.hpp>
+#include <godot_cpp/variant/string_name.hpp>
+
+using namespace godot;
+
+/// Asked about each signal that a machine hears: false for one that tells it once more who is there.
+bool is_news(const Object *machine, const Object *source, const StringName &signal, const Variant &who);

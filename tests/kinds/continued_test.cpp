@@ -1,0 +1,222 @@
+// What a game that goes on knows of the moment in which its scene was saved or left: which keys were held, who stood where, whose
+// turn it was, and what had been picked.
+#include "items_stage.h"
+#include "pressing.h"
+#include "saves_stage.h"
+
+#include <godot_cpp/classes/area2d.hpp>
+#include <godot_cpp/classes/area3d.hpp>
+
+using namespace stage;
+
+namespace {
+
+class ContinuedTest : public ItemsStage<SavingScenesTest> {
+protected:
+	static constexpr const char *LEVEL = "res://level.tscn";
+	const char *dimension = "2D";
+
+	static Node *machine_below(Node *p_node, const Ref<Resource> &p_design) {
+		Node *own = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
+		own->set_name("Machine");
+		own->set("template", p_design);
+		p_node->add_child(own);
+		return own;
+	}
+	Variant place(float p_x) const {
+		return String(dimension) == "2D" ? Variant(Vector2(p_x * 50, 0)) : Variant(Vector3(p_x, 0, 0));
+	}
+	/// A body or an area of that size, in 2D or in 3D.
+	Node *solid(const char *p_class, const char *p_name, Node *p_level, float p_x, float p_size = 1) const {
+		Node *node = Object::cast_to<Node>(ClassDB::instantiate(String(p_class) + dimension));
+		Node *shape = Object::cast_to<Node>(ClassDB::instantiate(String("CollisionShape") + dimension));
+		const bool is_flat = String(dimension) == "2D";
+		const Ref<Resource> form = ClassDB::instantiate(is_flat ? "RectangleShape2D" : "BoxShape3D");
+		form->set("size", is_flat ? Variant(Vector2(50, 50) * p_size) : Variant(Vector3(1, 1, 1) * p_size));
+		shape->set("shape", form);
+		node->add_child(shape);
+		node->set_name(p_name);
+		node->set("position", place(p_x));
+		p_level->add_child(node);
+		return node;
+	}
+	void enter(Node *p_level) {
+		change(TITLE);
+		std::erase_if(files, [](const Ref<PackedScene> &each) { return each->get_path() == LEVEL; });
+		file(LEVEL, p_level);
+		change(LEVEL);
+	}
+	void save() { memdelete(act(SAVING, doing(SAVE_THE_SCENE))); }
+	void load() { memdelete(act(SAVING, doing(LOAD_THE_SCENE))); }
+	/// A state that counts how often it was entered, and leads back.
+	static Ref<Resource> counts(const char *p_state, const char *p_back) {
+		return state(p_state,
+				Array::make(make("SCSetVariableAction", {{"variable_name", "times"}, {"operation", 1}, {"value", 1}})),
+				Array::make(transition("FINISHED", p_back)));
+	}
+	/// Waits for that event, and counts it.
+	static Ref<Resource> counter(const char *p_event, const Array &p_actions = Array()) {
+		return design(Array::make(state("Waiting", p_actions, Array::make(transition(p_event, "Counting"))),
+							  counts("Counting", "Waiting")),
+				Array::make(variable("times", 0)));
+	}
+};
+
+TEST_F(ContinuedTest, AKeyThatIsUpByNowHasBeenLetGo) {
+	const Array let_go = Array::make(
+			make("SCEventOnInputAction", {{"input_action", "Key: R"}, {"when", 1}, {"event_name", "let go"}}));
+	for (const bool held_then : {true, false}) {
+		for (const bool held_now : {true, false}) {
+			Node *top = put("Level");
+			put("Bow", top, Vector2(), counter("let go", let_go));
+			enter(top);
+			key(KEY_R, held_then);
+			run(0.05);
+			save();
+			key(KEY_R, held_now);
+			load_the_next_day(LEVEL);
+			run(0.05);
+			const int shots = held_then && !held_now;
+			EXPECT_EQ(held("Bow", "times"), Variant(shots)) << held_then << held_now;
+			key(KEY_R, false);
+			run(0.05);
+			EXPECT_EQ(held("Bow", "times"), Variant(shots + held_now)) << held_then << held_now;
+		}
+	}
+}
+
+TEST_F(ContinuedTest, WhoeverStandsInATrapIsCaughtOnce) {
+	const Ref<Resource> designs[] = {counter("body_entered"),
+			counter("caught", Array::make(make("SCEventOnCollisionAction", {{"event_name", "caught"}}))),
+			counter("caught",
+					Array::make(make(
+							"SCEventOnSignalAction", {{"signal_name", "body_entered"}, {"event_name", "caught"}})))};
+	for (const char *flat_or_deep : {"2D", "3D"}) {
+		dimension = flat_or_deep;
+		Node *top = put("Level");
+		put("Hero", top, Vector2(), hero_design);
+		for (int i = 0; i < 3; i++) {
+			machine_below(solid("Area", vformat("Trap%d", i).utf8().get_data(), top, (float)i * 4), designs[i]);
+			solid("CharacterBody", vformat("Wolf%d", i).utf8().get_data(), top, (float)i * 4 + 2, 0.5f);
+		}
+		enter(top);
+		const auto move_by = [&](float p_x) {
+			for (int i = 0; i < 3; i++) {
+				in_scene(vformat("Wolf%d", i).utf8().get_data())->set("position", place((float)i * 4 + p_x));
+			}
+			run(0.2);
+		};
+		const auto expect = [&](int p_times, const char *p_when) {
+			for (int i = 0; i < 3; i++) {
+				EXPECT_EQ(held(vformat("Trap%d", i).utf8().get_data(), "times"), Variant(p_times))
+						<< dimension << " " << i << " " << p_when;
+			}
+		};
+		move_by(0);
+		expect(1, "at first");
+		save();
+		change(CAVE);
+		change(LEVEL);
+		run(0.2);
+		expect(1, "after a visit");
+		move_by(2);
+		load();
+		run(0.2);
+		expect(1, "loaded into the running scene");
+		load_the_next_day(LEVEL);
+		run(0.2);
+		expect(1, "the next day");
+		move_by(2);
+		move_by(0);
+		expect(2, "caught again");
+	}
+}
+
+/// An update has other states for the plate, and the game was saved in the very moment in which the room noticed him.
+TEST_F(ContinuedTest, WhoeverHasntHeardOfSomebodyHearsThatHeIsThere) {
+	Node *top = put("Level");
+	const auto put_area = [&](const char *p_name, float p_x, const Array &p_states) {
+		machine_below(solid("Area", p_name, top, p_x), design(p_states));
+	};
+	put_area("Plate", 0,
+			Array::make(state("Up", Array(), Array::make(transition("body_entered", "Down"))), state("Down", Array())));
+	put_area("Checkpoint", 9,
+			Array::make(state("Waiting", Array(), Array::make(transition("body_entered", "Saving"))),
+					state("Saving", Array::make(make(SAVING, doing(SAVE_THE_SCENE))))));
+	put_area("Room", 9,
+			Array::make(state("Quiet", Array(), Array::make(transition("body_entered", "Fight"))),
+					state("Fight", Array())));
+	solid("CharacterBody", "Stone", top, 0, 0.5f);
+	solid("CharacterBody", "Hero", top, 5, 0.5f);
+	enter(top);
+	run(0.1);
+	in_scene("Hero")->set("position", place(9));
+	run(0.1);
+	ASSERT_EQ(state_of("Plate"), "Down");
+	ASSERT_EQ(state_of("Room"), "Fight");
+	const char *const path = "user://tallowmere/save.scene.json";
+	ASSERT_TRUE(saved(path).contains("Quiet"));
+	write(saved(path).replace("Down", "Pressed"), path);
+	load_the_next_day(LEVEL);
+	run(0.2);
+	EXPECT_EQ(state_of("Plate"), "Down");
+	EXPECT_EQ(state_of("Room"), "Fight");
+}
+
+TEST_F(ContinuedTest, APotionFromTheBagIsStillInItsQuickSlot) {
+	const Ref<Resource> potion = item("Potion");
+	potion->take_over_path("res://potion.tres");
+	Node *top = put("Level");
+	inventory("Bag", put("Hero", top, Vector2(), design(Array::make(state("Idle", Array())))),
+			{{"starts_with", Array::make(stack(potion, 3))}});
+	inventory("Sack", top);
+	enter(top);
+	const Array in_bag = in_scene("Hero/Bag")->get("held"), in_sack = in_scene("Sack")->get("held");
+	give("Hero", "quick", in_bag[0]);
+	give("Hero", "all", in_bag);
+	give("Hero", "none", in_sack);
+	save();
+	act(SAVING, doing(SAVE, {{"slot", "values"}}), {{"none", in_sack}});
+	load_the_next_day(LEVEL);
+	const auto expect_potions = [&](const Variant &p_stack) {
+		ASSERT_TRUE(p_stack.get_validated_object());
+		EXPECT_EQ(p_stack.get_validated_object()->get("item"), Variant(potion));
+		EXPECT_EQ(p_stack.get_validated_object()->get("how_many"), Variant(3));
+	};
+	expect_potions(held("Hero", "quick"));
+	ASSERT_EQ(Array(held("Hero", "all")).size(), 1);
+	expect_potions(Array(held("Hero", "all"))[0]);
+	EXPECT_EQ(held("Hero", "none"), Variant(Array()));
+}
+
+/// The foe's answer ends his turn; nobody else has led the referee on. So the next battle begins with the hero's turn.
+TEST_F(ContinuedTest, ABattleThatWasSavedInTheMiddleHangsNoLaterOne) {
+	const auto tells = [](const char *p_whom, const char *p_event) {
+		return make("SCSendEventAction",
+				{{"event_name", p_event}, {"reach", 3}, {"to_node_path", NodePath(String("../../") + p_whom)}});
+	};
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), hero_design);
+	put("Referee", top, Vector2(),
+			design(Array::make(state("Heros Turn", Array(), Array::make(transition("strike", "Foes Turn"))),
+					state("Foes Turn", Array::make(tells("Foe", "turn")), Array::make(transition("done", "Leaving"))),
+					state("Leaving", Array::make(make(CHANGE, {{"scene_path", CAVE}}))))));
+	put("Foe", top, Vector2(),
+			design(Array::make(state("Waiting", Array(), Array::make(transition("turn", "Striking"))),
+					state("Striking", Array::make(make("SCWaitAction", {{"seconds", 0.2}})),
+							Array::make(transition("FINISHED", "Answering"))),
+					state("Answering", Array::make(tells("Referee", "done")),
+							Array::make(transition("FINISHED", "Waiting"))))));
+	enter(top);
+	send("Referee", "strike");
+	run(0.05);
+	save();
+	load_the_next_day(LEVEL);
+	ASSERT_EQ(state_of("Referee"), "Foes Turn");
+	run(0.5);
+	ASSERT_EQ(running(), "Cave");
+	change(LEVEL);
+	EXPECT_EQ(state_of("Referee"), "Heros Turn");
+}
+
+} // namespace
