@@ -8,8 +8,26 @@
 //   - After the call, ask whether the run is alive and the machine still has a state before going on.
 //   - What comes back later (a timer, a tween, a signal) names its run by serial; serials are never used again.
 //
-// The sources stand in machine/: bind (the names scripts see), step, switching, stopping, arriving, coming_back, guard,
-// way_back, runs, actions, finishing, conditions, events, values, pause, clocks, moving.
+// The sources, in the order in which they are best read; sc_machine.h names those of SCMachine:
+//
+//   machine/step           what a frame does
+//   machine/events         from who sends an event to the transition that takes it
+//   machine/switching      from state to state: which are left, kept and entered
+//   machine/runs           the states that the machine is in, and which of their actions want a tick
+//   machine/actions        how an action is entered, updated and exited
+//   machine/finishing      how an action ends, and how it rests meanwhile
+//   machine/conditions     how a condition is asked
+//   machine/values         variables
+//   machine/watching       actions that hear of changed variables
+//   machine/arriving       first states, once a scene is whole
+//   machine/coming_back    what is done again when a scene comes back that was left or saved
+//   machine/way_back       the state in which a machine comes back
+//   machine/stopping       stopping, and resuming
+//   machine/pause          pausing, and single ticks
+//   machine/guard          rows of states without end
+//   machine/clocks         time, and who sent which event
+//   machine/moving         how actions move a character
+//   machine/bind           the names that scripts know
 #pragma once
 
 #include "common/name_map.h"

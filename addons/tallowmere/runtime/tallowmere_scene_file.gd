@@ -20,10 +20,11 @@ const OUTSIDE := {"music": TYPE_ARRAY, "bus": TYPE_STRING_NAME, "fade_seconds": 
 		"first_loudness": TYPE_FLOAT, "loudness": TYPE_FLOAT, "pitch": TYPE_FLOAT, "held": TYPE_BOOL, "muted": TYPE_BOOL,
 		"speed": TYPE_FLOAT, "pointer": TYPE_ARRAY, "background": TYPE_COLOR, "effects": TYPE_DICTIONARY}
 # tallowmere_story.gd
-const BEGINNING := {"values": TYPE_DICTIONARY, "arrived": TYPE_ARRAY, "spot": TYPE_STRING_NAME}
+const BEGINNING := {"values": TYPE_DICTIONARY, "arrived": TYPE_ARRAY, "spot": TYPE_STRING_NAME,
+		"came_along": TYPE_DICTIONARY}
 const ARRIVED := {"template": TYPE_ARRAY, "name": TYPE_STRING_NAME, "holder": TYPE_STRING_NAME, "waits": TYPE_BOOL,
 		"values": TYPE_DICTIONARY, "timers": TYPE_ARRAY, "inventories": TYPE_ARRAY}
-const INVENTORY := {"name": TYPE_STRING_NAME, "is_worn": TYPE_BOOL, "held": TYPE_ARRAY}
+const INVENTORY := {"name": TYPE_STRING_NAME, "is_worn": TYPE_BOOL, "held": TYPE_ARRAY, "waits": TYPE_BOOL}
 # A node, as far as there is something to say.
 const NODE := {
 	# What the game has made: of what, and whether it was still to come.
@@ -158,8 +159,8 @@ static func _is_record(record: Variant) -> bool:
 
 
 static func _is_beginning(about: Dictionary) -> bool:
-	# Files of older games lack it.
-	about.merge({"spot": &""})
+	# Files of older games lack them.
+	about.merge({"spot": &"", "came_along": {}})
 	return _fits_whole(about, BEGINNING) and about.values.keys().all(_is_name) and about.arrived.all(_has_arrived)
 
 
@@ -168,7 +169,14 @@ static func _has_arrived(row: Variant) -> bool:
 		# Files of older games lack them.
 		row.merge({"waits": false, "holder": row.get("name")})
 	return (_fits_whole(row, ARRIVED) and row.values.keys().all(_is_name) and row.timers.all(_is_timer)
-			and row.inventories.all(_fits_whole.bind(INVENTORY)))
+			and row.inventories.all(_is_inventory))
+
+
+static func _is_inventory(about: Variant) -> bool:
+	if about is Dictionary:
+		# Files of older games lack it.
+		about.merge({"waits": false})
+	return _fits_whole(about, INVENTORY)
 
 
 static func _is_timer(row: Variant) -> bool:

@@ -85,6 +85,11 @@ static func _write(scene: Node, saving: Variant, path: String) -> bool:
 	return SceneFile.write(record, path)
 
 
+# Where the scene lies that was saved there; empty for none.
+static func scene_in(path: String) -> String:
+	return SceneFile.read(path).get("scene", "")
+
+
 # The machine that asks stays in its state.
 static func load_into(machine: Node, path: String) -> bool:
 	var scene := _scene_around(machine)
@@ -143,6 +148,7 @@ static func leave(scene: Node) -> void:
 	WayOut.take_ways_on(WayOut.machines().filter(func(machine): return not is_left_behind or travellers.has(machine)))
 	if not Story.lead_on(scene):
 		return
+	Doorway.note_who_comes_along(scene)
 	for machine in travellers:
 		if is_instance_valid(machine):
 			machine.stop()

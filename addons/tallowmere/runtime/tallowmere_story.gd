@@ -21,6 +21,8 @@ const BROUGHT_ALONG := &"_tallowmere_brought_along"
 static var left_behind := {}
 # The name of the spot where the player arrived.
 static var spot := &""
+# The names of those who have ever been in a scene that was left, and whether they came along then.
+static var came_along := {}
 # The records as CarryOver packs them, each with its `template`, whether it still `waits`, and the name of its
 # `holder`: whoever it waits for, or who has taken it.
 static var _travellers := []
@@ -30,6 +32,7 @@ static var _travellers := []
 static func begin() -> void:
 	left_behind = {}
 	spot = &""
+	came_along = {}
 	_travellers = []
 
 
@@ -79,6 +82,7 @@ static func _claim(machine: Node) -> Dictionary:
 		record.waits = false
 		record.holder = CarryOver.name_of(machine)
 	machine.set_meta(BROUGHT_ALONG, record.duplicate(true))
+	CarryOver.note_beginning(machine.target)
 	return machine.get_meta(BROUGHT_ALONG)
 
 
@@ -138,7 +142,7 @@ static func _record_of(machine: Node) -> Dictionary:
 			{"template": machine.template, "waits": false, "holder": CarryOver.name_of(machine)})
 	# What there was no place for here goes on with him.
 	for own in _travellers.filter(_is_held_by.bind(machine)):
-		now.inventories += own.inventories.filter(func(inventory): return inventory.get("waits"))
+		now.inventories += own.inventories.filter(_is_waiting)
 	return now
 
 
@@ -157,7 +161,7 @@ static func _warn_of_own_template(machine: Node) -> void:
 # Into the record of a saved scene.
 static func note(record: Dictionary) -> void:
 	record.left_behind = left_behind.values()
-	record.beginning = {"values": NotedValues.all_noted(_start_values()), "spot": spot,
+	record.beginning = {"values": NotedValues.all_noted(_start_values()), "spot": spot, "came_along": came_along,
 			"arrived": _travellers.map(_row_of).filter(func(row): return row.template != null)}
 
 
@@ -177,6 +181,7 @@ static func put_beginning_back(beginning: Dictionary) -> void:
 	if beginning:
 		_start_values().assign(NotedValues.all_found(beginning.values))
 		spot = beginning.spot
+		came_along = beginning.came_along
 		_travellers = beginning.arrived.map(_record_in).filter(func(record): return record.template is SCMachineTemplate)
 
 
@@ -185,7 +190,7 @@ static func _row_of(record: Dictionary) -> Dictionary:
 			"waits": record.waits, "timers": record.timers, "values": NotedValues.all_noted(record.values),
 			"inventories": record.inventories.map(func(inventory):
 				return {"name": inventory.name, "is_worn": inventory.is_worn, "held": inventory.stacks,
-						"waits": inventory.get("waits", false)})}
+						"waits": inventory.waits})}
 
 
 static func _record_in(row: Dictionary) -> Dictionary:
@@ -193,7 +198,7 @@ static func _record_in(row: Dictionary) -> Dictionary:
 			"values": NotedValues.all_found(row.values), "waits": row.waits, "holder": row.holder,
 			"inventories": row.inventories.map(func(inventory):
 				return {"name": inventory.name, "is_worn": inventory.is_worn, "stacks": inventory.held,
-						"waits": inventory.get("waits") == true})}
+						"waits": inventory.waits})}
 
 
 # Without a file that tells it, a loaded game begins as it was loaded. The names are those of loaded variables, of the machine
