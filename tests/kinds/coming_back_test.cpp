@@ -1461,6 +1461,49 @@ TEST_F(ComingBackTest, PaintAndFogComeBack) {
 	});
 }
 
+TEST_F(ComingBackTest, WhatWearsAnotherLookGetsItsOwnBack) {
+	const auto painted = [](const Color &color, const char *path = nullptr) {
+		const Ref<StandardMaterial3D> paint = memnew(StandardMaterial3D);
+		paint->set_albedo(color);
+		if (path) {
+			paint->take_over_path(path);
+		}
+		return paint;
+	};
+	const Color red(1, 0, 0), green(0, 1, 0), yellow(1, 1, 0);
+	// One that was made in the inspector.
+	const Ref<StandardMaterial3D> flash = painted(Color(1, 1, 1), "res://level.tscn::Flash");
+	const struct {
+		const char *name;
+		Ref<StandardMaterial3D> own;
+		Variant colour;
+	} things[] = {{"Bare", nullptr, Variant()}, {"Car", painted(red), red},
+			{"Tree", painted(green, "res://green.tres"), green}, {"Wreck", painted(red), yellow}};
+	Node *top = level();
+	for (const auto &[name, own, colour] : things) {
+		MeshInstance3D *mesh = memnew(MeshInstance3D);
+		mesh->set_name(name);
+		mesh->set_material_override(own);
+		top->add_child(mesh);
+	}
+	enter(top);
+	memdelete(act("SCSetMaterialColorAction", {{"node_path", NodePath("../Wreck")}, {"color", yellow}}));
+	const auto swap_all = [&](int mode) {
+		memdelete(act("SCSetMaterialAction", {{"node_path", NodePath("..")}, {"material", flash}, {"mode", mode}}));
+	};
+	swap_all(0);
+	expect_each_time([&](const char *how) {
+		for (const auto &[name, own, colour] : things) {
+			EXPECT_EQ(in_scene(name)->get("material_override"), Variant(flash)) << name << how;
+		}
+		swap_all(1);
+		for (const auto &[name, own, colour] : things) {
+			const Object *look = in_scene(name)->get("material_override").get_validated_object();
+			EXPECT_EQ(look ? look->get("albedo_color") : Variant(), colour) << name << how;
+		}
+	});
+}
+
 TEST_F(ComingBackTest, TheNextFloorTakesThePlaceOfTheLast) {
 	const NodePath hero("/root/Level/Hero");
 	const Ref<PackedScene> wolf = files.front(), lamp = file("res://lamp.tscn", put("Lamp"));

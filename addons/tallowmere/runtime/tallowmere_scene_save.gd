@@ -49,8 +49,10 @@ static func save(machine: Node, path: String) -> bool:
 	return _write(scene, machine, path)
 
 
+# The program may go on for a while, and save the game once more.
 static func quit(machine: Node) -> void:
 	WayOut.note(machine)
+	WayOut.take_ways_on([machine])
 	end_game(machine._core_saved_game())
 
 
