@@ -11,6 +11,7 @@
 #include "sc_native_actions.h"
 #include "world/fades.h"
 #include "world/given.h"
+#include "world/origins.h"
 #include "world/own_copies.h"
 #include "world/passing.h"
 #include "world/sent_off.h"
@@ -76,10 +77,7 @@ struct AtRest {
 
 Resource *resource_in(const Variant &value) { return Object::cast_to<Resource>(live_object(value)); }
 
-/// Players may have changed a saved game, so nothing comes from anywhere else.
-bool lies_in_project(const String &path) {
-	return path.begins_with("res://") && !path.contains("..") && !path.contains("::");
-}
+bool is_file_in_project(const String &path) { return lies_in_project(path) && !path.contains("::"); }
 
 /// Of a resource that belongs to a thing alone, only these few are noted: no code lies in them.
 bool can_note_within(const StringName &type) {
@@ -111,7 +109,7 @@ void note_resource(Dictionary &r_differences, const StringName &name, const Reso
 	if (then && !path.is_empty() && path == then->get_path()) {
 		return;
 	}
-	if (lies_in_project(path)) {
+	if (is_file_in_project(path)) {
 		note(r_differences, FILES, name, path);
 		return;
 	}
@@ -172,7 +170,7 @@ Ref<Resource> made_again(const Variant &noted, Resource *then) {
 
 Ref<Resource> loaded(const String &path) {
 	ResourceLoader *loader = ResourceLoader::get_singleton();
-	return lies_in_project(path) && loader->exists(path) ? loader->load(path) : Ref<Resource>();
+	return is_file_in_project(path) && loader->exists(path) ? loader->load(path) : Ref<Resource>();
 }
 
 struct Noted {
