@@ -11,6 +11,7 @@
 #include "sc_native_actions.h"
 #include "world/fades.h"
 #include "world/given.h"
+#include "world/origins.h"
 #include "world/own_copies.h"
 #include "world/passing.h"
 #include "world/sent_off.h"
@@ -75,9 +76,6 @@ struct AtRest {
 // ---- Resources ----
 
 Resource *resource_in(const Variant &value) { return Object::cast_to<Resource>(live_object(value)); }
-
-/// Players may have changed a saved game, so nothing comes from anywhere else.
-bool lies_in_project(const String &path) { return path.begins_with("res://") && !path.contains(".."); }
 
 /// Of a resource that belongs to a thing alone, only these few are noted: no code lies in them.
 bool can_note_within(const StringName &type) {
