@@ -8,8 +8,26 @@
 //   - After the call, ask whether the run is alive and the machine still has a state before going on.
 //   - What comes back later (a timer, a tween, a signal) names its run by serial; serials are never used again.
 //
-// The sources stand in machine/: bind (the names scripts see), step, switching, stopping, arriving, coming_back, guard,
-// way_back, runs, actions, finishing, conditions, events, values, pause, clocks, moving.
+// The sources, in the order in which they are best read; sc_machine.h names those of SCMachine:
+//
+//   machine/step           what a frame does
+//   machine/events         from who sends an event to the transition that takes it
+//   machine/switching      from state to state: which are left, kept and entered
+//   machine/runs           the states that the machine is in, and which of their actions want a tick
+//   machine/actions        how an action is entered, updated and exited
+//   machine/finishing      how an action ends, and how it rests meanwhile
+//   machine/conditions     how a condition is asked
+//   machine/values         variables
+//   machine/watching       actions that hear of changed variables
+//   machine/arriving       first states, once a scene is whole
+//   machine/coming_back    what is done again when a scene comes back that was left or saved
+//   machine/way_back       the state in which a machine comes back
+//   machine/stopping       stopping, and resuming
+//   machine/pause          pausing, and single ticks
+//   machine/guard          rows of states without end
+//   machine/clocks         time, and who sent which event
+//   machine/moving         how actions move a character
+//   machine/bind           the names that scripts know
 #pragma once
 
 #include "common/name_map.h"
@@ -57,12 +75,17 @@ enum class SCLedBy : uint8_t {
 /// The same, and what lies behind it since something outside led the machine on.
 struct SCLead {
 	SCLedBy by = SCLedBy::OUTSIDE;
-	/// The game that was saved on the way; 0 for none.
-	uint32_t saved_game = 0;
+	/// The number of the game that was saved on the way; 0 for none.
+	int64_t saved_game = 0;
 	/// The machine that has sent the event which began it; 0 for none.
 	uint64_t asked_by = 0;
 	/// It has asked for another scene, which is to come.
 	bool leads_out = false;
+
+	static int64_t new_saved_game() {
+		static int64_t newest = 0;
+		return ++newest;
+	}
 };
 
 class SCMachineBase : public Node {
@@ -123,12 +146,14 @@ public:
 	/// anew. p_menus: the states that have opened what is shut then. "led_there" has the names of those that it was in on the way
 	/// there, and of those that it comes back to.
 	Dictionary _core_doing_on_return(const Array &p_menus);
-	/// Asked by whoever saves the scene: the number of the game that is saved on this way. It stays the same until something
-	/// outside leads the machine on.
-	int64_t _core_note_saved_game();
+	/// Told by whoever saves the scene: the way that led here, and that of whoever has asked for it, know the game from now on.
+	/// They do until something outside leads the machine on.
+	void _core_note_saved_game();
 	/// Asked by whoever ends the game: the one that was saved on the way there; 0 for none.
 	int64_t _core_saved_game() const;
-	/// Has it come back from the way on which that game was saved; false when it isn't on that.
+	/// Those that the ways know which the machine is on.
+	Array _core_saved_games();
+	/// Has it come back from the way on which that game was saved; false when it isn't on that. 0 has it come back from none.
 	bool _core_turn_back_from(int64_t p_saved_game);
 	/// Told as its action asks for another scene. What leads back from there waits until somebody comes back.
 	void _core_lead_out();
@@ -677,6 +702,7 @@ private:
 
 	// machine/way_back
 	SCLead led_by(const StringName &p_event, const SCRun *p_run = nullptr);
+	void note_saved_game(SCRun *p_run);
 	void note_way_back(const Spot &p_spot, const SCMachineState *p_to, SCLedBy p_by);
 	bool keep_if_fit(SCRun *p_run, const Array &p_menus, SCWayBack &r_back);
 	bool find_way_back(

@@ -109,4 +109,5 @@ void register_native_action(const char *p_kind_id, Args &&...p_args) {
 
 /// p_class: the condition's kind class.
 void register_native_condition(const char *p_class, SCNativeCheck p_check);
+/// Scripts of games may ask for a helper as well as the add-on's own, so it may have no caller in the sources.
 void register_native_helper(const char *p_name, SCNativeHelper p_helper);

@@ -18,6 +18,8 @@ var was_hit := false
 
 
 func _ready() -> void:
+	# After the guards have turned, so that their words stay upright.
+	process_physics_priority = 1
 	for guard: Node2D in [$Guard, $Friend]:
 		var machine: SCMachine = guard.get_node("Machine")
 		machine.state_changed.connect(_on_turn.bind(guard.name, machine))

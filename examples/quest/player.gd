@@ -48,6 +48,8 @@ func _process(delta: float) -> void:
 	if time > 60.0:
 		print("The story came to a halt.")
 		get_tree().quit(1)
+	if get_tree().current_scene:
+		hero().get_node("State").text = str(machine().current_state)
 
 
 func tell(what: String) -> void:

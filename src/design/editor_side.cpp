@@ -8,6 +8,7 @@
 #include "design/faults.h"
 #include "design/inspector.h"
 #include "design/lists.h"
+#include "design/mended_design.h"
 #include "design/shown_design.h"
 #include "design/template.h"
 #include "sc_action.h"
@@ -123,7 +124,8 @@ private:
 			shown_template = 0;
 		}
 		if (Object *shown = opened ? opened : design) {
-			learn_design(shown, Object::cast_to<Node>(machine));
+			const Node *selected = Object::cast_to<Node>(machine);
+			learn_design(shown, mend_design(shown, selected), selected);
 		}
 	}
 	/// With the scene's top, which needn't be one.
@@ -142,7 +144,7 @@ private:
 		}
 	}
 	/// A step may change others than the shown one: nodes are pasted, and steps are undone.
-	static void know_all_designs() {
+	static void mend_all_designs() {
 		std::unordered_set<const Object *> known;
 		// What was pasted belongs to the edited one, so that comes first.
 		Array scenes = EditorInterface::get_singleton()->get_open_scene_roots();
@@ -152,7 +154,7 @@ private:
 			for (SCMachineBase *machine : live_in<SCMachineBase>(machines)) {
 				Object *design = design_of(machine);
 				if (known.insert(design).second) {
-					know_design(design, machine);
+					mend_design(design, machine);
 				}
 			}
 		}
@@ -165,7 +167,7 @@ private:
 	}
 	void learn_now() {
 		learns_later = false;
-		know_all_designs();
+		mend_all_designs();
 		learn_shown_design();
 		const Object *shown = design_of(ObjectDB::get_instance(shown_machine));
 		const Array machines = machines_in(EditorInterface::get_singleton()->get_edited_scene_root());

@@ -7,13 +7,9 @@
 
 using namespace godot;
 
-/// Gives each gap in a design's lists a new object, and the design its own copy of whatever belongs to another one. So designs
-/// are to be known before anything is copied out of them, and after each change. Takes a template, or a machine that has its
-/// states itself; gives all its states. p_machine: one that has it, if any.
-Array know_design(Object *p_design, const Node *p_machine);
 /// To be called when another design is shown and whenever something was changed.
-/// p_machine: the one that is selected, if any.
-void learn_design(Object *p_design, const Node *p_machine = nullptr);
+/// p_states: all that it has. p_machine: the one that is selected, if any.
+void learn_design(Object *p_design, const Array &p_states, const Node *p_machine);
 /// What a machine in the editor works on.
 Node *edited_target(const Node *p_machine);
 
@@ -21,5 +17,7 @@ Node *edited_target(const Node *p_machine);
 void offer_names(PropertyInfo &r_property);
 /// The same for the name of a signal, a method, a property or an animation, of which the setting's node has its own.
 void offer_names_of_node(const Object *p_object, PropertyInfo &r_property);
+/// Empty for a row that only has the name that it is given here.
+String typed_name(const Resource *p_resource);
 /// Keeps what a row is called out of files, unless a designer has typed it.
 void leave_out_given_name(const Resource *p_resource, PropertyInfo &r_property);

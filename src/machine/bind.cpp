@@ -98,6 +98,7 @@ void SCMachineBase::_bind_methods() {
 	bind(D_METHOD("_core_send_at_its_end", "event_name", "data"), &M::_core_send_at_its_end);
 	bind(D_METHOD("_core_note_saved_game"), &M::_core_note_saved_game);
 	bind(D_METHOD("_core_saved_game"), &M::_core_saved_game);
+	bind(D_METHOD("_core_saved_games"), &M::_core_saved_games);
 	bind(D_METHOD("_core_turn_back_from", "saved_game"), &M::_core_turn_back_from);
 	bind(D_METHOD("_core_lead_out"), &M::_core_lead_out);
 	bind(D_METHOD("_core_take_way_on"), &M::_core_take_way_on);

@@ -179,6 +179,9 @@ static void take_up(SCRun *p_run, const Dictionary &p_doing, const Array &p_done
 	if (actions.has(name) || !p_doing.has("actions")) {
 		take_up_actions(p_run, actions, p_done_outside);
 	}
+	if (Array(p_doing.get("behind_save", Array())).has(name)) {
+		p_run->lead.saved_game = SCLead::new_saved_game();
+	}
 	go_on_answering(p_run, part("answers").get(name, Dictionary()));
 	go_on_gathering(p_run, part("gathered").get(name, Dictionary()));
 	go_on_waiting(p_run, part("waits").get(name, Dictionary()), finite_or_zero(part("times").get(name, 0.0)));
@@ -202,7 +205,7 @@ Dictionary SCMachineBase::_core_doing() {
 
 Dictionary SCMachineBase::doing_in(const SCWayBack &p_back) {
 	Dictionary doing, came_from, asked_by, actions, answers, waits, gathered, times;
-	Array innermost;
+	Array innermost, behind_save;
 	uint64_t last_outside = 0;
 	for (const SCKeptState &each : p_back.states) {
 		const StringName &name = each.state->state_name;
@@ -235,6 +238,9 @@ Dictionary SCMachineBase::doing_in(const SCWayBack &p_back) {
 		}
 		if (run->is_timed) {
 			times[name] = machine_time() - run->enter_time;
+		}
+		if (run->lead.saved_game) {
+			behind_save.push_back(name);
 		}
 	}
 	doing["states"] = innermost;
@@ -273,6 +279,9 @@ Dictionary SCMachineBase::doing_in(const SCWayBack &p_back) {
 	}
 	if (!times.is_empty()) {
 		doing["times"] = times;
+	}
+	if (!behind_save.is_empty()) {
+		doing["behind_save"] = behind_save;
 	}
 	if (const Dictionary ways = noted_ways(); !ways.is_empty()) {
 		doing["ways"] = ways;

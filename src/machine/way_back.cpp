@@ -17,6 +17,7 @@
 //
 // Each place in the tree of runs remembers what stood in it, as far as no state comes twice: whoever enters a state again is
 // back where he was.
+#include "common/ids.h"
 #include "common/names.h"
 #include "design/lists.h"
 #include "machine/hold.h"
@@ -287,23 +288,48 @@ bool SCMachineBase::find_way_on(SCRun *p_run, const std::vector<SCFormerState> &
 
 // ---- Games that are saved on the way out ----
 
-int64_t SCMachineBase::_core_note_saved_game() {
-	static uint32_t newest = 0;
-	if (!calling) {
-		return 0;
+/// Whoever has asked for it may end the game while the other one goes on, so each has a number of his own.
+void SCMachineBase::note_saved_game(SCRun *p_run) {
+	if (p_run->lead.saved_game) {
+		return;
 	}
-	if (!calling->lead.saved_game) {
-		calling->lead.saved_game = ++newest;
+	p_run->lead.saved_game = SCLead::new_saved_game();
+	// It may also have somebody else end the game.
+	knows_way_back = true;
+	SCMachineBase *asking = node_of<SCMachineBase>(p_run->lead.asked_by);
+	if (asking && asking->calling) {
+		asking->note_saved_game(asking->calling);
+	} else if (asking) {
+		for (SCRun *run : asking->live_runs()) {
+			if (!run->has_live_child()) {
+				asking->note_saved_game(run);
+			}
+		}
 	}
-	return calling->lead.saved_game;
+}
+
+void SCMachineBase::_core_note_saved_game() {
+	if (calling) {
+		note_saved_game(calling);
+	}
 }
 
 int64_t SCMachineBase::_core_saved_game() const { return calling ? calling->lead.saved_game : 0; }
 
+Array SCMachineBase::_core_saved_games() {
+	Array games;
+	for (const SCRun *run : live_runs()) {
+		if (run->lead.saved_game && needs_way_back()) {
+			games.push_back(run->lead.saved_game);
+		}
+	}
+	return games;
+}
+
 bool SCMachineBase::_core_turn_back_from(int64_t p_saved_game) {
 	bool turns_back = false;
 	for (SCRun *run : live_runs()) {
-		run->turns_back = p_saved_game && run->lead.saved_game == p_saved_game;
+		run->turns_back = p_saved_game && run->lead.saved_game == p_saved_game && needs_way_back();
 		turns_back |= run->turns_back;
 	}
 	return turns_back;

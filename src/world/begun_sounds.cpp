@@ -5,7 +5,7 @@
 #include "common/helper_of.h"
 #include "common/ids.h"
 #include "sc_native_actions.h"
-#include "world/sounds.h"
+#include "world/sound_players.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/time.hpp>

@@ -8,6 +8,7 @@
 #include "common/twins.h"
 #include "sc_native_actions.h"
 #include "world/found_node.h"
+#include "world/sound_players.h"
 #include "world/sounds.h"
 #include "world/sprite_sides.h"
 

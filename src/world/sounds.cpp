@@ -1,4 +1,4 @@
-// Sounds and who plays them; see the header.
+// What sound players do; see the header.
 #include "world/sounds.h"
 
 #include "common/by_object.h"
@@ -6,7 +6,6 @@
 #include "common/helper_of.h"
 #include "common/ids.h"
 #include "common/internal_nodes.h"
-#include "common/known_node.h"
 #include "common/names.h"
 #include "common/nodes.h"
 #include "common/values.h"
@@ -17,6 +16,7 @@
 #include "world/origins.h"
 #include "world/own_copies.h"
 #include "world/passing.h"
+#include "world/sound_players.h"
 
 #include <godot_cpp/classes/audio_server.hpp>
 #include <godot_cpp/classes/audio_stream_player2d.hpp>
@@ -30,100 +30,6 @@
 
 #include <algorithm>
 #include <cmath>
-
-// ---- Players ----
-
-bool is_sound_player(const Node *node) {
-	return Object::cast_to<AudioStreamPlayer>(node) || Object::cast_to<AudioStreamPlayer2D>(node) ||
-			Object::cast_to<AudioStreamPlayer3D>(node);
-}
-
-/// Calls back with each sound player until one answers true, and gives that one.
-template <typename F>
-static Node *search_players(Node *node, bool with_internal, F &&is_wanted) {
-	if (is_sound_player(node) && is_wanted(node)) {
-		return node;
-	}
-	const int count = node ? node->get_child_count(with_internal) : 0;
-	for (int i = 0; i < count; i++) {
-		if (Node *found = search_players(node->get_child(i, with_internal), with_internal, is_wanted)) {
-			return found;
-		}
-	}
-	return nullptr;
-}
-
-std::vector<Node *> sound_players_of(Node *root, bool with_internal) {
-	std::vector<Node *> players;
-	search_players(root, with_internal, [&](Node *player) {
-		players.push_back(player);
-		return false;
-	});
-	return players;
-}
-
-Node *first_sound_player(Node *root) {
-	return search_players(root, true, [](Node *) { return true; });
-}
-
-Node *self_or_machine(SCMachineBase *machine) {
-	Node *self = machine_target(machine);
-	return self ? self : machine;
-}
-
-/// The designer's own player first. Of those made for one sound each, the last was made by the Play Sound just before.
-static Node *first_lasting_or_last_player(Node *root) {
-	Node *last = nullptr;
-	Node *lasting = search_players(root, true, [&](Node *player) {
-		last = player;
-		return !player->has_meta(temporary_player_mark());
-	});
-	return lasting ? lasting : last;
-}
-
-Node *picked_sound_player(SCMachineBase *machine, const NodePath &path) {
-	if (path.is_empty()) {
-		return found_once<&first_lasting_or_last_player>(self_or_machine(machine));
-	}
-	Node *picked = machine_node_at(machine, path);
-	return is_sound_player(picked) ? picked : nullptr;
-}
-
-static bool is_held(const Node *player) { return player->get(SC_NAME("stream_paused")); }
-
-bool is_sound_on(const Node *player) { return (bool)player->get(SC_NAME("playing")) || is_held(player); }
-
-/// On a player's own copy of a sound: the id of the sound.
-static const StringName &copy_of() { return SC_NAME("tallowmere_copy_of_sound"); }
-
-bool is_sound_of(const Node *player, const Ref<AudioStream> &sound) {
-	const Object *now = live_object(player->get(SC_NAME("stream")));
-	return now == sound.ptr() ||
-			(now && sound.is_valid() && now->get_meta(copy_of(), 0) == Variant(sound->get_instance_id()));
-}
-
-const StringName &temporary_player_mark() { return SC_NAME("tallowmere_temporary_player"); }
-
-static void mark_as_temporary(Node *player) {
-	player->set_meta(temporary_player_mark(), true);
-	note_only_for_now(player);
-}
-
-void goes_on_with_player(SCMachineBase *machine, int index, const Node *player) {
-	if (player->has_meta(temporary_player_mark())) {
-		machine->goes_on_with_state(index);
-	}
-}
-
-void drop_copied_sounds(Node *copy) {
-	const std::vector<Node *> players = sound_players_of(copy, true);
-	// Those below others first.
-	for (auto player = players.rbegin(); player != players.rend(); ++player) {
-		if (*player != copy && (*player)->has_meta(temporary_player_mark())) {
-			memdelete(*player);
-		}
-	}
-}
 
 // ---- Holding ----
 
@@ -149,7 +55,7 @@ static Node *keeper_of(const Node *player) {
 bool is_held_for_itself(const Node *player) {
 	const bool is_to_be_held = player->has_meta(waiting_order());
 	return is_to_be_held ||
-			(is_held(player) && (keeper_of(player) || (player->is_inside_tree() && player->can_process())));
+			(is_sound_held(player) && (keeper_of(player) || (player->is_inside_tree() && player->can_process())));
 }
 
 static void keep_held(Node *player) {
@@ -176,7 +82,7 @@ static void end_hold(Node *player) {
 static bool try_to_hold(Node *player, bool held) {
 	player->set(SC_NAME("stream_paused"), held);
 	// One that is held and plays is about to begin anew, and won't be held then.
-	if (is_held(player) != held || (held && (bool)player->get(SC_NAME("playing")))) {
+	if (is_sound_held(player) != held || (held && (bool)player->get(SC_NAME("playing")))) {
 		return false;
 	}
 	if (held) {
@@ -328,6 +234,11 @@ void play_sound_on(Node *player, Dictionary record) {
 	record[SC_NAME("player")] = player;
 	player->call(SC_NAME("play"));
 	record[SC_NAME("started")] = true;
+}
+
+static void mark_as_temporary(Node *player) {
+	player->set_meta(temporary_player_mark(), true);
+	note_only_for_now(player);
 }
 
 namespace {
@@ -510,6 +421,15 @@ static void set_loop(AudioStream *sound, bool on) {
 	}
 }
 
+/// On a player's own copy of a sound: the id of the sound.
+static const StringName &copy_of() { return SC_NAME("tallowmere_copy_of_sound"); }
+
+bool is_sound_of(const Node *player, const Ref<AudioStream> &sound) {
+	const Object *now = live_object(player->get(SC_NAME("stream")));
+	return now == sound.ptr() ||
+			(now && sound.is_valid() && now->get_meta(copy_of(), 0) == Variant(sound->get_instance_id()));
+}
+
 void loop_player(Node *player, bool on) {
 	const StringName &stream = SC_NAME("stream");
 	const Ref<AudioStream> sound = player->get(stream);
@@ -523,7 +443,7 @@ void loop_player(Node *player, bool on) {
 	}
 	own->set_path_cache(sound->get_path());
 	own->set_meta(copy_of(), sound->get_instance_id());
-	const bool plays = is_sound_on(player), held = is_held(player);
+	const bool plays = is_sound_on(player), held = is_sound_held(player);
 	const double position = plays ? (double)player->call(SC_NAME("get_playback_position")) : 0;
 	player->set(stream, own);
 	if (plays) {

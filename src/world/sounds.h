@@ -1,7 +1,4 @@
-// Sounds and who plays them: the sound players of a branch, new ones for a single sound, the music, and the mixer's buses.
-//
-// The engine has three classes of sound players, alike in all but where they are heard. They have no base of their own,
-// so they are driven by name.
+// What sound players do: they hold sounds, fade them out, play and loop them. Also the music, and the mixer's buses.
 #pragma once
 
 #include "common/addon_script.h"
@@ -13,27 +10,10 @@
 #include <godot_cpp/classes/tween.hpp>
 
 #include <functional>
-#include <vector>
 
 using namespace godot;
 
-// ---- Players ----
-
-bool is_sound_player(const Node *node);
-/// The node itself, if it is one, and all below it, each before those under it. with_internal: also those that a node
-/// made for itself alone.
-std::vector<Node *> sound_players_of(Node *root, bool with_internal);
-/// The first of them all, or null.
-Node *first_sound_player(Node *root);
-/// Self, or the machine when that is gone.
-Node *self_or_machine(SCMachineBase *machine);
-/// The one at the path, or for an empty path the first one of Self: if all were made for one sound, that of the latest. Null
-/// when there is none.
-Node *picked_sound_player(SCMachineBase *machine, const NodePath &path);
-/// Also while it is held.
-bool is_sound_on(const Node *player);
-/// Whether this is what the player has, also when it was told to loop or to end since it was given.
-bool is_sound_of(const Node *player, const Ref<AudioStream> &sound);
+// ---- Holding ----
 
 /// Holds the sound where it is, or lets it go on. An engine that doesn't take it yet is asked again, until another order
 /// comes.
@@ -42,14 +22,6 @@ void hold_player(Node *player, bool held);
 bool is_held_for_itself(const Node *player);
 /// Stops the sound. A player that was made for it goes, too.
 void stop_player(Node *player);
-
-/// Marks a player that was made for one sound.
-const StringName &temporary_player_mark();
-/// For an action that has changed how the player sounds. One that was made for a sound without an end is made again with its
-/// state, so the action is to be done again, too.
-void goes_on_with_player(SCMachineBase *machine, int index, const Node *player);
-/// A copy of a node that makes a sound has its player, too, but is silent: nobody would ever take that player away.
-void drop_copied_sounds(Node *copy);
 
 // ---- Getting louder and quieter ----
 
@@ -98,6 +70,8 @@ bool sound_loops(const AudioStream *sound);
 bool can_loop(const AudioStream *sound);
 /// Makes the player's sound loop or end, also while it plays. Others who play the same sound don't notice.
 void loop_player(Node *player, bool on);
+/// Whether this is what the player has, also when it was told to loop or to end since it was given.
+bool is_sound_of(const Node *player, const Ref<AudioStream> &sound);
 
 // ---- Music ----
 

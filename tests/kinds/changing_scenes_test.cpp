@@ -808,6 +808,41 @@ TEST_F(ChangingScenesTest, PlayersAndTheirDogArriveTogether) {
 	}
 }
 
+// However far one trails behind. Whoever waits somewhere else is at home in the next scene, too.
+TEST_F(ChangingScenesTest, CompanionsComeThroughTheDoorWhoCameAlong) {
+	const char *const wood = "res://wood.tscn", *const town = "res://town.tscn";
+	const Vector2 gate(2000, 0), kennel(-30, 0), well(0, 300);
+	for (const char *path : {wood, town}) {
+		Node *top = put("Top");
+		put("Friend", top, well, hero_design);
+		put("Hero", top, Vector2(), hero_design)->add_to_group("player", true);
+		put("Second", top, Vector2(-500, 0), hero_design)->add_to_group("player", true);
+		put("Dog", top, kennel, hero_design);
+		put("Gate", top, gate);
+		file(path, top);
+	}
+	const auto go = [&](const char *p_path, const Vector2 &p_players, const Vector2 &p_dog) {
+		in_scene("Hero")->set("position", p_players);
+		in_scene("Second")->set("position", p_players);
+		in_scene("Dog")->set("position", p_dog);
+		change(p_path, {{"arrive_at", "Gate"}});
+		EXPECT_EQ(place_of("Hero"), gate);
+		EXPECT_LT(place_of("Second").distance_to(gate), 65);
+		EXPECT_EQ(place_of("Friend"), well);
+	};
+	change(wood);
+	go(town, Vector2(1000, 0), Vector2(600, 0));
+	EXPECT_EQ(place_of("Dog"), gate + kennel);
+	// They step back through the door at once.
+	go(wood, place_of("Hero") + Vector2(40, 0), place_of("Dog"));
+	EXPECT_EQ(place_of("Dog"), gate + kennel);
+	go(town, Vector2(1000, 0), place_of("Dog"));
+	EXPECT_EQ(place_of("Dog"), kennel) << "it was told to stay";
+	restart();
+	EXPECT_EQ(place_of("Hero"), gate);
+	EXPECT_EQ(place_of("Dog"), kennel);
+}
+
 // Everybody is there again in each scene that has him: whoever died begins anew, and the others keep what is theirs.
 TEST_F(ChangingScenesTest, EachHeroKeepsHisOwn) {
 	struct Case {

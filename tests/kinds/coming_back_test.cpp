@@ -2317,32 +2317,69 @@ TEST_F(ComingBackTest, AStoryGoesOnBehindItsSaveWithEachRewardOnce) {
 	}
 }
 
-TEST_F(ComingBackTest, WhoSavesAndQuitsDoesntQuitAgain) {
-	const Ref<Resource> quits = make("SCQuitGameAction", {{"after_seconds", 1e7}});
-	const Ref<Resource> tells = make(
-			"SCSendEventAction", {{"event_name", "out"}, {"reach", 3}, {"to_node_path", NodePath("../../Program")}});
-	for (const bool by_another : {false, true}) {
-		Node *top = level();
-		put("Program", top, Vector2(),
-				design(Array::make(state("On", Array(), Array::make(transition("out", "Off"))),
-						state("Off", Array::make(quits)))));
-		put("Bed", top, Vector2(),
-				design(Array::make(state("Made", Array(), Array::make(transition("sleep", "Saving"))),
-						state("Saving", Array::make(make(SAVING, doing(SAVE_THE_SCENE))),
-								Array::make(transition("FINISHED", "Dreaming"))),
-						state("Dreaming", Array::make(make("SCWaitAction", {{"seconds", 0.1}})),
-								Array::make(transition("FINISHED", "Out"))),
-						state("Out", Array::make(by_another ? tells : quits)))));
-		forget_level();
-		enter(top);
-		send("Bed", "sleep");
-		run(0.2);
-		ASSERT_EQ(state_of("Bed"), "Out");
-		load_the_next_day(LEVEL);
-		run(0.3);
-		EXPECT_EQ(state_of("Bed"), "Made") << by_another;
-		EXPECT_EQ(state_of("Program"), "On") << by_another;
+TEST_F(ComingBackTest, WhoSavesAndEndsTheGameDoesntEndItAgain) {
+	const auto tells = [](const char *event, const char *whom) {
+		return make("SCSendEventAction", {{"event_name", event}, {"reach", 3}, {"to_node_path", NodePath(whom)}});
+	};
+	const Ref<Resource> saves = make(SAVING, doing(SAVE_THE_SCENE)), asks = tells("save", "../../Keeper"),
+						tells_another = tells("out", "../../Program"),
+						quits = make("SCQuitGameAction", {{"after_seconds", 1e7}}),
+						leaves = make(CHANGE, {{"scene_path", TITLE}, {"fade_seconds", 0.2}});
+	for (const Ref<Resource> &ends : {quits, leaves}) {
+		const struct {
+			const char *who;
+			Ref<Resource> saving, out;
+		} rows[] = {{"itself", saves, ends}, {"tells another one to end it", saves, tells_another},
+				{"asks another one to save it", asks, ends}};
+		for (const auto &[who, saving, out] : rows) {
+			const std::string how = std::string(who) + (ends == leaves ? ", leaves" : ", quits");
+			Node *top = level();
+			put("Program", top, Vector2(),
+					design(Array::make(state("On", Array(), Array::make(transition("out", "Off"))),
+							state("Off", Array::make(ends)))));
+			put("Keeper", top, Vector2(),
+					design(Array::make(state("Idle", Array(), Array::make(transition("save", "Saving"))),
+							state("Saving", Array::make(saves), Array::make(transition("FINISHED", "Idle"))))));
+			put("Bed", top, Vector2(),
+					design(Array::make(state("Bought", Array(), Array::make(transition("make", "Made"))),
+							state("Made", Array(), Array::make(transition("sleep", "Saving"))),
+							state("Saving", Array::make(saving), Array::make(transition("FINISHED", "Dreaming"))),
+							state("Dreaming", Array::make(make("SCWaitAction", {{"seconds", 0.1}})),
+									Array::make(transition("FINISHED", "Out"))),
+							state("Out", Array::make(out)))));
+			forget_level();
+			enter(top);
+			send("Bed", "make");
+			send("Bed", "sleep");
+			run(0.2);
+			ASSERT_EQ(state_of("Bed"), "Out") << how;
+			// As the screen goes dark.
+			give("Hero", "health", 3);
+			run(0.3);
+			ASSERT_EQ(running(), ends == leaves ? "Title" : "Level") << how;
+			load_the_next_day(LEVEL);
+			run(0.5);
+			ASSERT_EQ(running(), "Level") << how;
+			EXPECT_EQ(state_of("Bed"), "Made") << how;
+			EXPECT_EQ(state_of("Program"), "On") << how;
+			EXPECT_EQ(held("Hero", "health"), Variant(10)) << how;
+		}
 	}
+}
+
+TEST_F(ComingBackTest, ASavedGameThatWasDeletedStaysSo) {
+	Node *top = level();
+	put("Bed", top, Vector2(),
+			design(Array::make(state("Made", Array(), Array::make(transition("sleep", "Saving"))),
+					state("Saving",
+							Array::make(make(SAVING, doing(SAVE_THE_SCENE)),
+									make(CHANGE, {{"scene_path", TITLE}, {"fade_seconds", 0.2}}))))));
+	enter(top);
+	send("Bed", "sleep");
+	leave_no_machine(SAVING, doing(DELETE));
+	run(0.4);
+	ASSERT_EQ(running(), "Title");
+	EXPECT_EQ(saved("user://tallowmere/save.scene.json"), "");
 }
 
 // ---- Levels and menus ----

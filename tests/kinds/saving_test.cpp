@@ -279,6 +279,19 @@ TEST_F(SavingTest, OthersKeepWhatTheyListInTheSameSlot) {
 	EXPECT_EQ(warnings[0].find("save.json also held heard, which"), 0u) << warnings[0];
 }
 
+TEST_F(SavingTest, AKeeperAndAMenuMaySaveTheWholeGameInOneSlot) {
+	act(SAVE, {{"prompt", "Buy?"}, {"best", 7}});
+	act(SAVE, {{"gold", 1}});
+	EXPECT_EQ(warnings, Words());
+	// But what somebody lists is missed.
+	act(SAVE, {{"best", 7}}, {{"variables", Array::make("best")}});
+	act(SAVE, {{"gold", 1}});
+	EXPECT_EQ(warnings,
+			Words{"save.json also held best, which another Save had kept there and which is gone now. Give each its "
+				  "own "
+				  "Slot."});
+}
+
 TEST_F(SavingTest, SaysWhichItemsItLeavesOut) {
 	const Ref<Resource> axe = compiled("static func item() -> SCItem:\n\treturn SCItem.new()\n")->call("item");
 	Dictionary by_item;
@@ -456,6 +469,53 @@ TEST_F(SavingScenesTest, WhatTheSavedSceneKeepsIsNotLost) {
 	act(SAVING, {{"what", SAVE_THE_SCENE}});
 	act(SAVING, {}, {{"picked", 1}});
 	EXPECT_EQ(warnings, Words{});
+}
+
+TEST_F(SavingScenesTest, WhoLoadsItElsewhereHearsWhereItWasSaved) {
+	act(SAVING, doing(SAVE_THE_SCENE));
+	change(CAVE);
+	const auto load = [&](const char *p_event, const Settings &p_settings) {
+		play_states(Array::make(state("Title", Array(), Array::make(transition("continue", "Loading"))),
+							state("Loading", Array::make(make(SAVING, p_settings)))),
+				{{"worked", Variant()}}, scene());
+		machine->call("send_event", p_event);
+		return std::exchange(warnings, {});
+	};
+	const Settings plainly = {{"what", LOAD_THE_SCENE}};
+	EXPECT_EQ(load("continue", plainly),
+			Words{"Save Game on Machine: res://village.tscn was saved, and Load The Scene works only there. Go there "
+				  "with "
+				  "Change Scene, and have a machine of that scene load it."});
+	EXPECT_EQ(load("continue", {{"what", LOAD_THE_SCENE}, {"slot", "empty"}}), Words());
+	EXPECT_EQ(load("continue", doing(LOAD_THE_SCENE)), Words());
+	EXPECT_EQ(load("continue", {{"what", LOAD_THE_SCENE}, {"store_worked_in", "worked"}}), Words());
+	// A level that looks as it begins whether it is the saved one.
+	act(SAVING, plainly);
+	EXPECT_EQ(warnings, Words());
+}
+
+TEST_F(SavingScenesTest, BackFromABattleOneIsWhereOneWas) {
+	constexpr const char *FIELD = "res://field.tscn";
+	Node *field = put("Field");
+	put("Hero", field, Vector2(), hero_design)->add_to_group("player", true);
+	put("Dog", field, Vector2(20, 0), hero_design);
+	put("Back", field, Vector2(-900, 0));
+	file(FIELD, field);
+	change(FIELD);
+	for (const bool is_saved : {false, true, false}) {
+		const Vector2 place = place_of("Hero") + Vector2(300, 100);
+		for (const char *name : {"Hero", "Dog", "Back"}) {
+			in_scene(name)->set("position", place);
+		}
+		change(CAVE);
+		if (is_saved) {
+			act(SAVING, doing(SAVE_THE_SCENE));
+			load_the_next_day(CAVE);
+		}
+		change(FIELD, {{"arrive_at", "Back"}});
+		EXPECT_EQ(place_of("Hero"), place);
+		EXPECT_EQ(place_of("Dog"), place + Vector2(20, 0));
+	}
 }
 
 TEST_F(SavingScenesTest, WhoeverWasSavedInADoorwayStaysInTheScene) {
@@ -733,6 +793,32 @@ TEST_F(SavingScenesTest, OtherScenesAreAsTheyWereWhenTheGameWasSaved) {
 	EXPECT_EQ(in_scene("Grey"), nullptr);
 }
 
+// Such as the best time, from a slot that also holds an old game.
+TEST_F(SavingScenesTest, ALoadedVariableLeavesAloneWhatElseTheVisitBeganWith) {
+	give("Hero", "health", 2);
+	give("Hero", "coins", 50);
+	change(CAVE);
+	act(SAVING, doing(SAVE));
+	act(SAVING, doing(SAVE_THE_SCENE));
+	change(TITLE);
+	ClassDB::class_call_static("SCMachine", "set_global_value", "coins", 0);
+	change(VILLAGE);
+	const Variant hero = machine_in(in_scene("Hero"));
+	const Ref<Script> stats =
+			ResourceLoader::get_singleton()->load("res://addons/tallowmere/runtime/tallowmere_stats.gd");
+	stats->call("add", hero, "health", "potion", 5.0);
+	ClassDB::class_call_static("SCModifyStatAction", "run_out_later", hero, "health", "potion", 0.5);
+	change(CAVE);
+	run(0.6);
+	ASSERT_EQ(held("Hero", "health"), Variant(10));
+	make(SAVING, {{"variables", Array::make("lives")}})->call("_load", machine_in(in_scene("Hero")), FILE_PATH);
+	restart();
+	EXPECT_EQ(held("Hero", "coins"), Variant(0));
+	EXPECT_EQ(held("Hero", "health"), Variant(15));
+	run(0.6);
+	EXPECT_EQ(held("Hero", "health"), Variant(10)) << "the potion runs out again";
+}
+
 TEST_F(SavingScenesTest, AMachineKnowsItsItemsAgainAndNothingFromLater) {
 	const Ref<Resource> axe = compiled("static func item() -> SCItem:\n\treturn SCItem.new()\n")->call("item");
 	const Ref<Resource> bow = axe->duplicate();
@@ -958,7 +1044,12 @@ TEST_F(SavingScenesTest, AGameThatIsContinuedHasSeenTheFilmAtTheStart) {
 	const Ref<Resource> is_continued =
 			make("SCVariableCondition", {{"variable_name", "lives"}, {"test", 2}, {"value", 5}});
 	const Ref<Resource> loads = make("SCCheckAction", {{"condition", is_continued}, {"true_event", "load"}});
-	for (const bool is_first : {true, false}) {
+	const struct {
+		const char *how;
+		int place;
+		bool is_asked_early = false;
+	} games[] = {{"first", 0}, {"last", 2}, {"behind a script's question", 0, true}};
+	for (const auto &[how, place, is_asked_early] : games) {
 		Node *camp = put("Camp");
 		put("Hero", camp, Vector2(), hero_design);
 		put("Film", camp, Vector2(), film);
@@ -966,18 +1057,23 @@ TEST_F(SavingScenesTest, AGameThatIsContinuedHasSeenTheFilmAtTheStart) {
 				design(Array::make(state("Beginning", Array::make(loads), Array::make(transition("load", "Loading"))),
 							   state("Loading", Array::make(make(SAVING, {{"what", LOAD_THE_SCENE}})))),
 						Array::make(variable("lives", 3, {{"is_global", true}}))));
-		camp->move_child(camp->get_node<Node>("Film"), is_first ? 0 : 2);
+		camp->move_child(camp->get_node<Node>("Film"), place);
+		if (is_asked_early) {
+			put("Hint", camp)
+					->set_script(
+							compiled("extends Node2D\nfunc _ready():\n\t$'../Boot/Machine'.get_current_state()\n"));
+		}
 		file(path, camp);
 		change(path);
-		ASSERT_EQ(running(), "Cave") << is_first;
+		ASSERT_EQ(running(), "Cave") << how;
 		change(path);
-		ASSERT_EQ(running(), "Camp") << is_first << ": nobody could ever come back";
+		ASSERT_EQ(running(), "Camp") << how << ": nobody could ever come back";
 		act(SAVING, doing(SAVE_THE_SCENE));
 		change(TITLE);
 		ClassDB::class_call_static("SCMachine", "set_global_value", "lives", 9);
 		change(path);
 		run(0.1);
-		EXPECT_EQ(running(), "Camp") << is_first;
+		EXPECT_EQ(running(), "Camp") << how;
 		ClassDB::class_call_static("SCMachine", "set_global_value", "lives", 3);
 		change(TITLE);
 		files.pop_back();

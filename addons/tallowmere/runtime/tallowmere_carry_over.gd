@@ -4,6 +4,9 @@ extends RefCounted
 
 const NotedValues := preload("tallowmere_noted_values.gd")
 
+# On whoever travels: where he has begun in the running scene.
+const BEGAN := &"tallowmere_began"
+
 
 static func record_of(machine: Node) -> Dictionary:
 	return {"name": name_of(machine), "values": NotedValues.without_nodes(machine.values.duplicate(true)),
@@ -84,6 +87,16 @@ static func carried_in(scene: Node) -> Array:
 static func body_of(machine: Node, scene: Node) -> Node:
 	var body := _target_of(machine)
 	return body if body and scene.is_ancestor_of(body) else machine
+
+
+static func note_beginning(body: Node) -> void:
+	if (body is Node2D or body is Node3D) and body.is_inside_tree():
+		body.set_meta(BEGAN, body.global_position)
+
+
+static func beginning_of(body: Node) -> Variant:
+	var place = body.get_meta(BEGAN, body.global_position)
+	return place if typeof(place) == typeof(body.global_position) else body.global_position
 
 
 # Machines are mostly called the same; the nodes that they work on aren't.

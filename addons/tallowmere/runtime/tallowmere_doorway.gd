@@ -9,32 +9,94 @@ const Story := preload("tallowmere_story.gd")
 
 # On a player who arrives: how far that is from where the scene has them.
 const BROUGHT := &"_tallowmere_brought"
+# On a spot: where it was when he was put there.
+const SPOT_WAS := &"_tallowmere_spot_was"
 # On whoever has just arrived at a spot, and whether a loaded game has put him there. Machines that lead to another scene don't
 # notice him meanwhile.
 const ARRIVING := &"_tallowmere_arriving"
 
+# Whoever is this near to somebody is beside him; and a step to the side. In pixels, or in metres.
+const BESIDE := {TYPE_VECTOR2: 64.0, TYPE_VECTOR3: 2.0}
+const ASIDE := {TYPE_VECTOR2: Vector2(32, 0), TYPE_VECTOR3: Vector3(1, 0, 0)}
 
-# Before the scene is in the tree, so that the first state of the player finds them in the right place. False when the
-# spot or the player isn't there.
+
+# Puts the player at the spot, and who came along beside him: before the scene is in the tree, so that all find him in the right
+# place, and again when the spot has been moved since. False when the spot or the player isn't there.
 static func arrive(scene: Node, at: StringName) -> bool:
 	if not at:
 		return true
 	var spot := scene.find_child(at, true, false)
-	var players := players_in(scene)
+	var players := players_in(scene).filter(func(player): return _is_player(player) or Story.came_along.get(player.name, true))
 	if not players or not spot or not _is_like(spot, players[0]):
 		return false
-	# The others stay beside the first, as the scene has them.
-	var way = _place_in_scene(spot).origin - _place_in_scene(players[0]).origin
+	var there = _place_in_scene(spot).origin
+	if spot.has_meta(SPOT_WAS) and spot.get_meta(SPOT_WAS) == there:
+		return true
+	spot.set_meta(SPOT_WAS, there)
+	var first = _place_in_file(players[0])
+	var steps := 0
 	for player in players.filter(_is_like.bind(spot)):
+		# They stand as the scene has them, unless it has them in different places.
+		var place = _place_in_file(player)
+		var way = place - first
+		if way.length() > BESIDE[typeof(way)]:
+			if not _is_player(player) and not Story.came_along.has(player.name):
+				# Nobody knows him yet: he is at home there.
+				Story.came_along[player.name] = false
+				continue
+			steps += 1
+			way = ASIDE[typeof(way)] * (steps if place.x >= there.x else -steps)
+		_put(player, there + way)
 		# For a camera that the scene has beside them.
-		player.set_meta(BROUGHT, way)
+		player.set_meta(BROUGHT, there + way - place)
 		# First states already look who is in the doorway.
 		player.set_meta(ARRIVING, false)
-		var above: Node = player.get_parent()
-		var place = _place_in_scene(player).origin + way
-		player.position = _place_in_scene(above).affine_inverse() * place if _is_like(above, player) else place
-		SceneNodes.settle(player)
 	return true
+
+
+static func _put(player: Node, place: Variant) -> void:
+	var above: Node = player.get_parent()
+	player.position = _place_in_scene(above).affine_inverse() * place if _is_like(above, player) else place
+	# The scene may be there already, and others are about to look who is where.
+	CarryOver.note_beginning(player)
+	SCMachineBase.native_helper(&"put_in_physics", [player])
+	for node in [player] + player.find_children("*", "Camera2D", true, false):
+		SceneNodes.settle(node)
+
+
+static func has_arrived(scene: Node) -> bool:
+	return players_in(scene).any(func(player): return player.has_meta(BROUGHT))
+
+
+# As the scene is left.
+static func note_who_comes_along(scene: Node) -> void:
+	var all := players_in(scene)
+	var players := all.filter(_is_player)
+	if not players:
+		# Of those who have come this far, whoever has gone furthest leads the others.
+		var came := all.filter(func(each): return Story.came_along.get(each.name))
+		players = came if came else all.duplicate()
+		players.sort_custom(func(a, b): return _gone(a) > _gone(b))
+		players.resize(mini(players.size(), 1))
+	for each in all:
+		Story.came_along[each.name] = players.has(each) or players.filter(_is_like.bind(each)).any(_takes_along.bind(each))
+
+
+# Whoever is nearer to the player than to where he has begun, however far he trails. And who has come this far with the player,
+# or began beside him, unless the player has gone away from him.
+static func _takes_along(player: Node, companion: Node) -> bool:
+	var beside: float = BESIDE[typeof(companion.position)]
+	var way: float = player.global_position.distance_to(companion.global_position)
+	var first_way: float = CarryOver.beginning_of(player).distance_to(CarryOver.beginning_of(companion))
+	return way < _gone(companion) or (way <= first_way + beside and Story.came_along.get(companion.name, first_way <= beside))
+
+
+static func _gone(body: Node) -> float:
+	return body.global_position.distance_to(CarryOver.beginning_of(body))
+
+
+static func _is_player(node: Node) -> bool:
+	return node.is_in_group(&"player")
 
 
 static func forget_way_in(scene: Node) -> void:
@@ -81,9 +143,8 @@ static func players_in(scene: Node) -> Array:
 	var carried := CarryOver.carried_in(scene)
 	var all := (carried.filter(Story.brings_along) + carried).map(func(machine): return CarryOver.body_of(machine, scene))
 	all = all.filter(func(body): return not (body is StaticBody2D or body is StaticBody3D))
-	var in_group := func(node): return node.is_in_group(&"player")
 	var players := []
-	for node in all.filter(in_group) + scene.find_children("*", "", true, false).filter(in_group) + all:
+	for node in all.filter(_is_player) + scene.find_children("*", "", true, false).filter(_is_player) + all:
 		if _has_place(node) and not players.has(node):
 			players.append(node)
 	# A lamp on the player may be carried over by a machine of its own.
@@ -96,6 +157,12 @@ static func _has_place(node: Node) -> bool:
 
 static func _is_like(node: Node, other: Node) -> bool:
 	return _has_place(node) and typeof(node.transform) == typeof(other.transform)
+
+
+# Without the way in.
+static func _place_in_file(player: Node) -> Variant:
+	var place = _place_in_scene(player).origin
+	return place - player.get_meta(BROUGHT, place - place)
 
 
 # Nodes outside of the tree don't know where they are in the world.

@@ -82,20 +82,22 @@ static func arrive(scene: Node, spot := &"", stays_paused := false) -> void:
 	var record: Dictionary = Story.left_behind.get(_file, {})
 	if record:
 		load(SCENE_RETURN).prepare(scene, record)
-	var has_arrived := Doorway.arrive(scene, spot)
+	Doorway.arrive(scene, spot)
 	# In between, scripts and first states may still build rooms and bring the player.
-	_call_later.call_deferred(_be_there.bind(scene, record, spot, has_arrived))
+	_call_later.call_deferred(_be_there.bind(scene, record, spot))
 
 
 static func _call_later(what: Callable) -> void:
 	what.call_deferred()
 
 
-static func _be_there(scene: Variant, record: Dictionary, spot: StringName, has_arrived: bool) -> void:
+static func _be_there(scene: Variant, record: Dictionary, spot: StringName) -> void:
 	# Somebody may have loaded a saved game, which knows better.
-	if record and _runs(scene) and is_same(scene, coming):
-		load(SCENE_RETURN).put_back(scene, record)
-	if not has_arrived and _runs(scene) and not Doorway.arrive(scene, spot) and not scene.find_child(spot, true, false):
+	var comes := _runs(scene) and is_same(scene, coming)
+	if comes and record:
+		load(SCENE_RETURN).put_back(scene, record, null, spot)
+	if (comes and _runs(scene) and not Doorway.has_arrived(scene) and not Doorway.arrive(scene, spot)
+			and not scene.find_child(spot, true, false)):
 		Warnings.say("Change Scene: there is no %s in %s to arrive at, so the player stays where the scene has them. "
 				% [spot, scene.name] + "Give a node there this name, or pick another under Arrive At.")
 	if record:

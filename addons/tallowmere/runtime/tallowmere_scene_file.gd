@@ -20,7 +20,8 @@ const OUTSIDE := {"music": TYPE_ARRAY, "bus": TYPE_STRING_NAME, "fade_seconds": 
 		"first_loudness": TYPE_FLOAT, "loudness": TYPE_FLOAT, "pitch": TYPE_FLOAT, "held": TYPE_BOOL, "muted": TYPE_BOOL,
 		"speed": TYPE_FLOAT, "pointer": TYPE_ARRAY, "background": TYPE_COLOR, "effects": TYPE_DICTIONARY}
 # tallowmere_story.gd
-const BEGINNING := {"values": TYPE_DICTIONARY, "arrived": TYPE_ARRAY, "spot": TYPE_STRING_NAME}
+const BEGINNING := {"values": TYPE_DICTIONARY, "arrived": TYPE_ARRAY, "spot": TYPE_STRING_NAME,
+		"came_along": TYPE_DICTIONARY}
 const ARRIVED := {"template": TYPE_ARRAY, "name": TYPE_STRING_NAME, "holder": TYPE_STRING_NAME, "waits": TYPE_BOOL,
 		"values": TYPE_DICTIONARY, "timers": TYPE_ARRAY, "inventories": TYPE_ARRAY}
 const INVENTORY := {"name": TYPE_STRING_NAME, "is_worn": TYPE_BOOL, "held": TYPE_ARRAY, "waits": TYPE_BOOL}
@@ -47,7 +48,7 @@ const NODE := {
 	"states": TYPE_ARRAY, "way": TYPE_ARRAY, "outside_since": TYPE_INT, "actions": TYPE_DICTIONARY,
 	"came_from": TYPE_DICTIONARY, "asked_by": TYPE_DICTIONARY, "kept": TYPE_DICTIONARY, "answers": TYPE_DICTIONARY,
 	"waits": TYPE_DICTIONARY, "gathered": TYPE_DICTIONARY, "times": TYPE_DICTIONARY,
-	"paused": TYPE_BOOL, "ways": TYPE_DICTIONARY, "turned_back": TYPE_BOOL,
+	"paused": TYPE_BOOL, "ways": TYPE_DICTIONARY, "turned_back": TYPE_BOOL, "behind_save": TYPE_ARRAY,
 	"seen": TYPE_DICTIONARY, "values": TYPE_DICTIONARY, "is_to_begin": TYPE_BOOL, "knows_values": TYPE_BOOL,
 }
 # Its place is a Vector2 or a Vector3.
@@ -158,8 +159,8 @@ static func _is_record(record: Variant) -> bool:
 
 
 static func _is_beginning(about: Dictionary) -> bool:
-	# Files of older games lack it.
-	about.merge({"spot": &""})
+	# Files of older games lack them.
+	about.merge({"spot": &"", "came_along": {}})
 	return _fits_whole(about, BEGINNING) and about.values.keys().all(_is_name) and about.arrived.all(_has_arrived)
 
 

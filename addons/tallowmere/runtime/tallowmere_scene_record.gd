@@ -30,21 +30,47 @@ var _written_by_others: Dictionary
 var _shuffled := {}
 
 
-# `with_travellers`: also those who are carried over into other scenes.
-static func of(scene: Node, with_travellers := false, saving: Variant = null, turning_back := []) -> Dictionary:
+static func of(scene: Node) -> Dictionary:
+	var record = _begin(scene, false)
+	var all: Dictionary = record._note_scene()
+	record._origins.forget()
+	return all
+
+
+# Also of those who are carried over into other scenes. `saving`: the machine that saves the game. `ends` gets what is different when
+# the game ends behind that.
+static func for_saving(scene: Node, saving: Variant, ends: Dictionary) -> Dictionary:
+	var record = _begin(scene, true, saving)
+	var all: Dictionary = record._note_scene()
+	ends.merge(record._note_ends())
+	record._origins.forget()
+	return all
+
+
+# The same once a saved game was loaded.
+static func ends_of(scene: Node) -> Dictionary:
+	var record = _begin(scene, true)
+	var ends: Dictionary = record._note_ends()
+	record._origins.forget()
+	return ends
+
+
+static func _begin(scene: Node, with_travellers: bool, saving: Variant = null) -> RefCounted:
 	var record = new()
 	record._scene = scene
 	if is_instance_valid(saving):
 		record._saving = saving
 	# The pause isn't there any more when the scene comes back.
-	record._turning_back = WayOut.machines() + turning_back + [SCPauseGameAction._pausing_machine()]
+	record._turning_back = WayOut.machines() + [SCPauseGameAction._pausing_machine()]
 	record._look_round(with_travellers)
-	var nodes: Dictionary = record._note_all()
-	var gone: Array = record._gone()
-	record._origins.forget()
-	return {"scene": scene.scene_file_path, "gone": gone, "nodes": nodes, "open_menus": record._open_menus,
-			"loot": SceneLoot.noted(scene), "focus": record._focus(), "left_behind": [], "beginning": {},
-			"outside": Outside.noted(scene, record._changed_by_others(nodes))}
+	return record
+
+
+func _note_scene() -> Dictionary:
+	var nodes := _note_all()
+	return {"scene": _scene.scene_file_path, "gone": _gone(), "nodes": nodes, "open_menus": _open_menus,
+			"loot": SceneLoot.noted(_scene), "focus": _focus(), "left_behind": [], "beginning": {},
+			"outside": Outside.noted(_scene, _changed_by_others(nodes))}
 
 
 # ---- Who counts ----
@@ -56,8 +82,7 @@ func _look_round(with_travellers: bool) -> void:
 		_there = SceneNodes.new(_scene, with_travellers)
 	_everybody = _there if with_travellers else SceneNodes.new(_scene)
 	_origins.learn(_there.nodes)
-	_open_menus = SceneMenus.open_in(_scene, _everybody.path_of, _turning_back)
-	_written_by_others = SceneMenus.written_by_others(_open_menus, _everybody.path_of, _turning_back)
+	_look_for_menus()
 	# Those above come first.
 	var passing := {}
 	for path in _there.nodes:
@@ -66,6 +91,11 @@ func _look_round(with_travellers: bool) -> void:
 			passing[node] = true
 		else:
 			_now[path] = node
+
+
+func _look_for_menus() -> void:
+	_open_menus = SceneMenus.open_in(_scene, _everybody.path_of, _turning_back)
+	_written_by_others = SceneMenus.written_by_others(_open_menus, _everybody.path_of, _turning_back)
 
 
 # What is there only for now is left out: sounds end by themselves, and a bullet that nobody lets fly would hang in the air. Who
@@ -95,7 +125,7 @@ func _note_all() -> Dictionary:
 	var notes := {}
 	var awaited := _announce(notes)
 	for path in _now:
-		var about := _note_in_menu(path) if SceneMenus.holds(_open_menus, path) else _note(path)
+		var about := _note(path)
 		if about:
 			notes[path] = about
 	for path in awaited:
@@ -142,6 +172,8 @@ func _note_in_menu(path: String) -> Dictionary:
 
 
 func _note(path: String) -> Dictionary:
+	if SceneMenus.holds(_open_menus, path):
+		return _note_in_menu(path)
 	var node: Node = _now[path]
 	var fresh := _origins.twin_of(path, node)
 	var about: Dictionary = SCMachineBase.native_helper(&"differences", [node, fresh])
@@ -213,6 +245,37 @@ static func _place_of_carried(node: Node) -> Variant:
 func _focus() -> String:
 	return _there.path_of.get(_scene.get_viewport().gui_get_focus_owner(), "")
 
+
+# ---- When the game ends behind the save ----
+
+# What is different in the record then, by the numbers that the ways know on which the game was saved. Nobody knows yet which of
+# them leads out of it.
+func _note_ends() -> Dictionary:
+	var machines := _everybody.path_of.keys().filter(func(node): return node is SCMachine)
+	var ends := {}
+	for machine in machines:
+		for game in machine._core_saved_games():
+			if not ends.has(game):
+				ends[game] = _note_end(machines.filter(func(each): return each._core_turn_back_from(game)))
+	return ends
+
+
+func _note_end(leading_out: Array) -> Dictionary:
+	var others := _turning_back
+	_turning_back = others + leading_out
+	_look_for_menus()
+	var nodes := {}
+	for path in _now:
+		if _turning_back.has(_now[path]) or SceneMenus.holds(_open_menus, path):
+			nodes[path] = _note(path)
+	var end := {"nodes": nodes, "open_menus": _open_menus, "outside": Outside.noted(_scene, _changed_by_others(nodes))}
+	for machine in leading_out:
+		machine._core_turn_back_from(0)
+	_turning_back = others
+	return end
+
+
+# ---- Outside of the scene ----
 
 # What those have changed outside of the scene who don't come back as they are. Travellers on a visit go on with what they do.
 func _changed_by_others(notes: Dictionary) -> Dictionary:

@@ -5,6 +5,7 @@
 # of anything, and those of whom the record doesn't speak begin last.
 extends RefCounted
 
+const Doorway := preload("tallowmere_doorway.gd")
 const Origins := preload("tallowmere_scene_origins.gd")
 const Outside := preload("tallowmere_outside.gd")
 const OwnState := preload("tallowmere_own_state.gd")
@@ -24,6 +25,8 @@ var _record: Dictionary
 # The machine that loads the scene stays in the state that does it. Without one, the scene is entered again, and those who are
 # carried over aren't in its record.
 var _asking: Node
+# Where the player arrives; empty where he stays.
+var _spot := &""
 # What runs beside that state comes back.
 var _asking_comes_back := false
 var _origins: Origins
@@ -81,11 +84,12 @@ static func _give_way(node: Node, other: Node) -> void:
 	node.free()
 
 
-static func put_back(scene: Node, record: Dictionary, asking: Node = null) -> void:
+static func put_back(scene: Node, record: Dictionary, asking: Node = null, spot := &"") -> void:
 	var way_back = new()
 	way_back._scene = scene
 	way_back._record = record.duplicate(true)
 	way_back._asking = asking
+	way_back._spot = spot
 	way_back._origins = Origins.new(scene, asking != null)
 	is_under_way = true
 	way_back._go()
@@ -123,6 +127,7 @@ func _go() -> void:
 	SceneLoot.put_back(_scene, _record.loot)
 	Outside.put_back(_scene, _record.outside, _asking != null)
 	_catch_up_with_frame()
+	Doorway.arrive(_scene, _spot)
 	_give_focus_back()
 	var all := _let_go_on()
 	Outside.put_pointer_back(_record.outside)

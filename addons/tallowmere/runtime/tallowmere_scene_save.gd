@@ -29,8 +29,8 @@ const WayOut := preload("tallowmere_way_out.gd")
 # It preloads this script, so it is loaded when it is needed.
 const SCENE_CHANGER := "res://addons/tallowmere/runtime/tallowmere_scene_changer.gd"
 
-# The number of a saved game, which machines know on their way from there -> its files -> the scene, by its id.
-static var _saved_games := {}
+# File of a saved game -> what is to be different in it when the game ends behind that; see `ends_of`.
+static var _ends := {}
 
 
 # ---- Save Game ----
@@ -44,27 +44,25 @@ static func save(machine: Node, path: String) -> bool:
 		SceneArrival.saved_early[path] = _write.bind(scene, machine, path)
 	elif not scene.is_node_ready():
 		_write.call_deferred(scene, machine, path)
-	has_saved(machine, path)
+	machine._core_note_saved_game()
 	return _write(scene, machine, path)
 
 
-# Also told when that game is loaded, and its machine goes on behind that.
-static func has_saved(machine: Node, path: String) -> void:
-	_saved_games.get_or_add(machine._core_note_saved_game(), {})[path] = _scene_around(machine).get_instance_id()
-
-
 static func quit(machine: Node) -> void:
-	end_game(_scene_around(machine), machine._core_saved_game())
+	WayOut.note(machine)
+	end_game(machine._core_saved_game())
 
 
-# Who saves the game and then ends it isn't to do so again when it is loaded.
-static func end_game(scene: Node, saved_game: int) -> void:
-	var machines := SCMachine.machines_in_the_scene().filter(func(machine): return machine._core_turn_back_from(saved_game))
-	var files: Dictionary = _saved_games.get(saved_game, {})
-	for path in files:
-		if machines and files[path] == scene.get_instance_id():
-			_write(scene, machines[0], path, machines)
-	_saved_games.clear()
+# Who saves the game and then ends it isn't to do so again when it is loaded. All else stays as it was saved.
+static func end_game(saved_game: int) -> void:
+	for path in _ends:
+		var end: Dictionary = _ends[path].get(saved_game, {})
+		var record := SceneFile.read(path) if end and FileAccess.file_exists(path) else {}
+		if record:
+			record.nodes.merge(end.nodes, true)
+			record.open_menus = end.open_menus
+			record.outside = end.outside
+			SceneFile.write(record, path)
 
 
 static func is_putting_back() -> bool:
@@ -77,11 +75,17 @@ static func is_past_first_state(machine: Node) -> bool:
 	return machine._core_waits_for_record() and (SceneReturn.is_under_way or not SceneArrival.begins_again)
 
 
-static func _write(scene: Node, saving: Variant, path: String, turning_back := []) -> bool:
-	var record := SceneRecord.of(scene, true, saving, turning_back)
+static func _write(scene: Node, saving: Variant, path: String) -> bool:
+	_ends[path] = {}
+	var record := SceneRecord.for_saving(scene, saving, _ends[path])
 	# The other scenes belong to the same story: what was taken there has been taken.
 	Story.note(record)
 	return SceneFile.write(record, path)
+
+
+# Where the scene lies that was saved there; empty for none.
+static func scene_in(path: String) -> String:
+	return SceneFile.read(path).get("scene", "")
 
 
 # The machine that asks stays in its state.
@@ -98,19 +102,20 @@ static func load_into(machine: Node, path: String) -> bool:
 		var everybody := SceneNodes.new(scene)
 		SceneMachines.give_values(machine, record.nodes.get(everybody.path_of[machine], {}), everybody.nodes)
 	if scene.is_node_ready():
-		_put_back(scene, record, machine)
+		_put_back(scene, record, machine, path)
 	else:
 		# It is busy with its children.
-		_put_back.call_deferred(scene, record, machine)
+		_put_back.call_deferred(scene, record, machine, path)
 	return true
 
 
-static func _put_back(scene: Node, record: Dictionary, machine: Node) -> void:
+static func _put_back(scene: Node, record: Dictionary, machine: Node, path: String) -> void:
 	var leading_out := WayOut.machines()
 	load(SCENE_CHANGER).call_off()
 	SceneReturn.put_back(scene, record, machine)
 	# Only the machine that loads is still on the way out.
 	WayOut.take_ways_on(leading_out)
+	_ends[path] = SceneRecord.ends_of(scene)
 	Doorway.let_stand_in_it(scene, true)
 
 
@@ -118,7 +123,7 @@ static func _put_back(scene: Node, record: Dictionary, machine: Node) -> void:
 # that was saved with them.
 static func values_came(machine: Node, own: Array, global: Array, is_all: bool, path: String) -> void:
 	var scene := _scene_around(machine)
-	var record := SceneFile.read(path) if FileAccess.file_exists(path) else {}
+	var record := SceneFile.read(path) if is_all and FileAccess.file_exists(path) else {}
 	if scene and record.get("scene") == scene.scene_file_path and record.beginning:
 		Story.put_beginning_back(record.beginning)
 	else:
@@ -144,6 +149,7 @@ static func leave(scene: Node) -> void:
 	WayOut.take_ways_on(WayOut.machines().filter(func(machine): return not is_left_behind or travellers.has(machine)))
 	if not Story.lead_on(scene):
 		return
+	Doorway.note_who_comes_along(scene)
 	# What their states show here, such as an arrow on the screen, stays behind with nobody to take it away.
 	for machine in travellers:
 		if is_instance_valid(machine):

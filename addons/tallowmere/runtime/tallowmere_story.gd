@@ -21,6 +21,8 @@ const BROUGHT_ALONG := &"_tallowmere_brought_along"
 static var left_behind := {}
 # The name of the spot where the player arrived.
 static var spot := &""
+# The names of those who have ever been in a scene that was left, and whether they came along then.
+static var came_along := {}
 # The records as CarryOver packs them, each with its `template`, whether it still `waits`, and the name of its
 # `holder`: whoever it waits for, or who has taken it.
 static var _travellers := []
@@ -30,6 +32,7 @@ static var _travellers := []
 static func begin() -> void:
 	left_behind = {}
 	spot = &""
+	came_along = {}
 	_travellers = []
 
 
@@ -79,6 +82,7 @@ static func _claim(machine: Node) -> Dictionary:
 		record.waits = false
 		record.holder = CarryOver.name_of(machine)
 	machine.set_meta(BROUGHT_ALONG, record.duplicate(true))
+	CarryOver.note_beginning(machine.target)
 	return machine.get_meta(BROUGHT_ALONG)
 
 
@@ -157,7 +161,7 @@ static func _warn_of_own_template(machine: Node) -> void:
 # Into the record of a saved scene.
 static func note(record: Dictionary) -> void:
 	record.left_behind = left_behind.values()
-	record.beginning = {"values": NotedValues.all_noted(_start_values()), "spot": spot,
+	record.beginning = {"values": NotedValues.all_noted(_start_values()), "spot": spot, "came_along": came_along,
 			"arrived": _travellers.map(_row_of).filter(func(row): return row.template != null)}
 
 
@@ -177,6 +181,7 @@ static func put_beginning_back(beginning: Dictionary) -> void:
 	if beginning:
 		_start_values().assign(NotedValues.all_found(beginning.values))
 		spot = beginning.spot
+		came_along = beginning.came_along
 		_travellers = beginning.arrived.map(_record_in).filter(func(record): return record.template is SCMachineTemplate)
 
 
@@ -216,7 +221,8 @@ static func take_loaded(machine: Node, own_names: Array, global_names: Array, is
 		own[0].values.erase(name)
 		if now.values.has(name):
 			own[0].values[name] = now.values[name]
-	own[0].timers = now.timers
+	var is_loaded := func(timer): return own_names.has(timer[0])
+	own[0].timers = own[0].timers.filter(func(timer): return not is_loaded.call(timer)) + now.timers.filter(is_loaded)
 
 
 # The global values that the scene began with.

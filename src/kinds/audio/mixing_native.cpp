@@ -2,6 +2,7 @@
 #include "kinds/action_shapes.h"
 #include "kinds/audio/mixing.h"
 #include "world/passing.h"
+#include "world/sound_players.h"
 #include "world/sounds.h"
 
 #include <godot_cpp/classes/audio_server.hpp>

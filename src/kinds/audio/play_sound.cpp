@@ -2,6 +2,7 @@
 #include "kinds/audio/play_sound.h"
 
 #include "kinds/summary_parts.h"
+#include "world/sound_players.h"
 #include "world/sounds.h"
 
 #include <algorithm>

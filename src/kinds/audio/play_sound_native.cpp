@@ -3,6 +3,7 @@
 #include "kinds/audio/play_sound.h"
 #include "world/begun_sounds.h"
 #include "world/playback.h"
+#include "world/sound_players.h"
 #include "world/sounds.h"
 
 #include <godot_cpp/variant/utility_functions.hpp>

@@ -1,6 +1,7 @@
 // How Stop Sound, Pause Sound and Mute work while a machine runs.
 #include "kinds/action_shapes.h"
 #include "kinds/audio/silence.h"
+#include "world/sound_players.h"
 #include "world/sounds.h"
 
 #include <godot_cpp/classes/audio_server.hpp>

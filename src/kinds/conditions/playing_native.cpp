@@ -4,6 +4,7 @@
 #include "world/animation_trees.h"
 #include "world/found_node.h"
 #include "world/playback.h"
+#include "world/sound_players.h"
 #include "world/sounds.h"
 
 #include <godot_cpp/classes/animation_player.hpp>

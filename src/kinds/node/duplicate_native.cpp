@@ -6,7 +6,7 @@
 #include "world/origins.h"
 #include "world/own_copies.h"
 #include "world/passing.h"
-#include "world/sounds.h"
+#include "world/sound_players.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/node2d.hpp>

@@ -58,15 +58,37 @@ Variant value_of(SCMachineBase *machine, const Kept &kept) {
 
 // ---- Saving ----
 
+/// Whether somebody here saves to that slot with such an action.
+template <typename F>
+bool is_kept_by(const String &path, F &&is_such) {
+	for (const Variant &entry : SCMachine::machines_in_the_scene()) {
+		SCMachine *machine = Object::cast_to<SCMachine>(entry.get_validated_object());
+		const Array states = machine ? machine->all_states() : Array();
+		for (const SCMachineState *state : live_in<SCMachineState>(states)) {
+			for (SCSaveGameAction *action : live_in<SCSaveGameAction>(state->actions)) {
+				if (is_such(*action) && slot_file(machine, action) == path) {
+					return true;
+				}
+			}
+		}
+	}
+	return false;
+}
+
 /// What others had kept in the file for themselves, and nobody will now. The slot's saved scene keeps what is in it, and the
-/// machine will make some itself, as For Each makes its count.
+/// machine will make some itself, as For Each makes its count. Several may save the whole game there, each with what it has
+/// for itself, and then only what somebody lists is missed.
 PackedStringArray lost_by(const SCSavedGame &before, SCMachineBase *machine, const String &path) {
 	const SCMachine *node = Object::cast_to<SCMachine>(machine);
 	const PackedStringArray own = node ? variables_filled_in(node->all_states()) : PackedStringArray();
 	PackedStringArray names;
 	String scene;
 	for (const String name : before.by_name.keys()) {
-		if (name.begins_with(OWN) || before.global.has(name) || machine->has_value(name) || own.has(name)) {
+		const auto lists_it = [&](const SCSaveGameAction &action) {
+			return action.what == SCSaveGameAction::SAVE && action.variables.has(StringName(name));
+		};
+		if (name.begins_with(OWN) || before.global.has(name) || machine->has_value(name) || own.has(name) ||
+				(before.is_whole.value_or(false) && !is_kept_by(path, lists_it))) {
 			continue;
 		}
 		if (scene.is_empty()) {
@@ -79,26 +101,11 @@ PackedStringArray lost_by(const SCSavedGame &before, SCMachineBase *machine, con
 	return names;
 }
 
-/// Whether somebody here also saves the scene in that slot.
-bool is_kept_with_scene(const String &path) {
-	for (const Variant &entry : SCMachine::machines_in_the_scene()) {
-		SCMachine *machine = Object::cast_to<SCMachine>(entry.get_validated_object());
-		const Array states = machine ? machine->all_states() : Array();
-		for (const SCMachineState *state : live_in<SCMachineState>(states)) {
-			for (SCSaveGameAction *action : live_in<SCSaveGameAction>(state->actions)) {
-				if (action->what == SCSaveGameAction::SAVE_THE_SCENE && slot_file(machine, action) == path) {
-					return true;
-				}
-			}
-		}
-	}
-	return false;
-}
-
 /// Items aren't saved, nor is anything else that lies in the project's files.
 void warn_of_items(SCMachineBase *machine, Object *action, const String &path, const String &name, const Variant &value,
 		bool is_global) {
-	if (!name.begins_with(OWN) && holds_a_resource(value) && (is_global || !is_kept_with_scene(path))) {
+	const auto saves_scene = [](const SCSaveGameAction &action) { return action._saves_the_scene(); };
+	if (!name.begins_with(OWN) && holds_a_resource(value) && (is_global || !is_kept_by(path, saves_scene))) {
 		action->call(SC_NAME("_warn_items"), machine, name, is_global);
 	}
 }

@@ -57,6 +57,7 @@ void SCSaveGameAction::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("_load", "m", "path"), &K::_load);
 	ClassDB::bind_method(D_METHOD("_path", "m"), &K::_path);
 	ClassDB::bind_method(D_METHOD("_warn_lost", "m", "file", "names"), &K::_warn_lost);
+	ClassDB::bind_method(D_METHOD("_warn_elsewhere", "m", "index", "scene"), &K::_warn_elsewhere);
 	ClassDB::bind_method(D_METHOD("_warn_items", "m", "variable", "is_global"), &K::_warn_items);
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("_holds_an_object", "value"), &K::_holds_an_object);
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("folder"), &K::folder);
@@ -79,6 +80,13 @@ void SCSaveGameAction::_warn_lost(SCMachineBase *m, const String &file, const Pa
 	warn_once_for(m, "lost in " + file,
 			vformat("%s also held %s, which another Save had kept there and which is gone now. Give each its own Slot.",
 					file, String(", ").join(names)));
+}
+
+void SCSaveGameAction::_warn_elsewhere(SCMachineBase *m, int index, const String &scene) {
+	complain(m, index,
+			"%s was saved, and Load The Scene works only there. Go there with Change Scene, and have a machine of that "
+			"scene load it.",
+			scene);
 }
 
 void SCSaveGameAction::_warn_items(SCMachineBase *m, const String &variable, bool is_global) {

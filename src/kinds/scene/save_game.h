@@ -27,6 +27,7 @@ public:
 	static bool _holds_an_object(const Variant &value);
 
 	void _warn_lost(SCMachineBase *m, const String &file, const PackedStringArray &names);
+	void _warn_elsewhere(SCMachineBase *m, int index, const String &scene);
 	void _warn_items(SCMachineBase *m, const String &variable, bool is_global);
 
 	/// Whoever comes back to a scene hasn't asked for another save.

@@ -56,9 +56,6 @@ private:
 		const int64_t what = SC_SETTING(action, what);
 		const bool saves = what == SCSaveGameAction::SAVE || what == SCSaveGameAction::SAVE_THE_SCENE;
 		const StringName event = SC_SETTING(action, worked_event);
-		if (what == SCSaveGameAction::SAVE_THE_SCENE) {
-			scene_save_script().call(SC_NAME("has_saved"), machine, scene_file_beside(slot_file(machine, action)));
-		}
 		if (saves) {
 			store(machine, SC_SETTING(action, store_worked_in), true);
 		}
@@ -73,8 +70,23 @@ private:
 		const StringName worked_event = SC_SETTING(action, worked_event),
 						 failed_event = SC_SETTING(action, failed_event);
 		const bool worked = work(machine, action);
+		if (!worked && store_in.is_empty() && worked_event.is_empty() && failed_event.is_empty()) {
+			warn_of_other_scene(machine, action, index);
+		}
 		store(machine, store_in, worked);
 		send_and_finish(machine, index, worked ? worked_event : failed_event);
+	}
+
+	/// Who tries as the scene begins knows that it may be another one.
+	static void warn_of_other_scene(SCMachineBase *machine, Object *action, int index) {
+		if ((int64_t)SC_SETTING(action, what) != SCSaveGameAction::LOAD_THE_SCENE || machine->last_event().is_empty()) {
+			return;
+		}
+		const String scene =
+				scene_save_script().call(SC_NAME("scene_in"), scene_file_beside(slot_file(machine, action)));
+		if (!scene.is_empty()) {
+			action->call(SC_NAME("_warn_elsewhere"), machine, index, scene);
+		}
 	}
 
 	static bool work(SCMachineBase *machine, Object *action) {

@@ -61,7 +61,8 @@ struct QuitGame final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		SceneTree *tree = machine->is_inside_tree() ? machine->get_tree() : nullptr;
 		const double seconds = SC_SETTING(action, after_seconds);
-		if (machine->_core_saved_game()) {
+		// The game may still be saved until then.
+		if (tree && (seconds > 0 || machine->_core_saved_game())) {
 			scene_save_script().call(SC_NAME("quit"), machine);
 		}
 		machine->finish(index);
