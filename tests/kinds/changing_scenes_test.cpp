@@ -1083,6 +1083,8 @@ TEST_F(ChangingScenesTest, ScriptsStartASceneAgainOrANewGame) {
 		root->add_child(curtain);
 		curtain->queue_free();
 	};
+	constexpr const char *DESERT = "res://desert.tscn";
+	file(DESERT, put("Desert"));
 	int way = 0;
 	for (const std::function<void(const char *)> &go :
 			std::vector<std::function<void(const char *)>>{by_engine, by_hand, behind_curtain}) {
@@ -1106,5 +1108,18 @@ TEST_F(ChangingScenesTest, ScriptsStartASceneAgainOrANewGame) {
 		run(0.1);
 		EXPECT_EQ(held("Hero", "health"), Variant(10));
 		EXPECT_TRUE(in_scene("Grey"));
+
+		// Nobody is there until somebody joins, at once.
+		give("Hero", "health", 7);
+		change(CAVE);
+		go(DESERT);
+		if (!scene()) {
+			run(0.1);
+		}
+		const Ref<Resource> guest = hero_design->duplicate();
+		put("Guest", scene(), Vector2(), guest);
+		run(0.1);
+		change(VILLAGE);
+		EXPECT_EQ(held("Hero", "health"), Variant(10));
 	}
 }

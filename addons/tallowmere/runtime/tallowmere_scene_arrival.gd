@@ -33,7 +33,7 @@ static func follow(scene: Node) -> void:
 	var root := scene.get_tree().root
 	if not root.child_entered_tree.is_connected(_hear_of):
 		root.child_entered_tree.connect(_hear_of)
-	_come_to(scene)
+		_come_to(scene)
 
 
 static func _come_to(scene: Node) -> void:
