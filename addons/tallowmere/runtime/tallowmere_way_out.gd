@@ -1,6 +1,6 @@
-# Who leads out of the running scene, from the moment that somebody asks for another one until that takes its place or the change
-# is called off. They come back to where they were before: a game that is saved meanwhile is no different from a scene that was
-# left.
+# The machines that lead out of the running scene, from the moment that one asks for another scene until that takes its place or
+# the change is called off. They come back to where they were before: a game that is saved meanwhile is no different from a scene
+# that was left.
 extends RefCounted
 
 const Outside := preload("tallowmere_outside.gd")
