@@ -8,7 +8,7 @@
 #   tallowmere_scene_changer.gd   fades, loads, and puts the next scene in the place of the old one
 #   tallowmere_way_out.gd         which machines lead out of a scene
 #   tallowmere_doorway.gd         who comes through a door, and where they stand then
-#   tallowmere_scene_arrival.gd   how a scene comes, also one to which somebody comes back: begin to read there
+#   tallowmere_scene_arrival.gd   how a scene comes, and what one that comes back does first
 #   tallowmere_scene_return.gd    makes a scene what its record says
 #   tallowmere_story.gd           what a game knows beside the running scene: who travels with what, and the scenes left behind
 #   tallowmere_carry_over.gd      how those who travel are packed
