@@ -299,8 +299,11 @@ void SCMachine::learn_values() {
 }
 
 void SCMachine::ask_about(Node *p_node) {
-	const bool is_off = p_node && p_node->is_inside_tree() && effective_process_mode(p_node) == PROCESS_MODE_DISABLED;
-	if (SCMachine *machine = is_off ? machine_of_or_above(p_node) : nullptr) {
+	// Some ask on every frame, and hardly anybody is switched off.
+	if (!p_node || !p_node->is_inside_tree() || p_node->can_process()) {
+		return;
+	}
+	if (SCMachine *machine = machine_of_or_above(p_node)) {
 		machine->learn_values();
 	}
 }

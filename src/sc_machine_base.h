@@ -76,7 +76,7 @@ enum class SCLedBy : uint8_t {
 struct SCLead {
 	SCLedBy by = SCLedBy::OUTSIDE;
 	/// The number of the game that was saved on the way; 0 for none.
-	int64_t saved_game = 0;
+	uint32_t saved_game = 0;
 	/// The machine that has sent the event which began it; 0 for none.
 	uint64_t asked_by = 0;
 	/// What had led that one on then, by its `since`.
@@ -87,8 +87,8 @@ struct SCLead {
 	/// It has asked for another scene, which is to come.
 	bool leads_out = false;
 
-	static int64_t new_saved_game() {
-		static int64_t newest = 0;
+	static uint32_t new_saved_game() {
+		static uint32_t newest = 0;
 		return ++newest;
 	}
 };

@@ -335,6 +335,8 @@ TEST_F(MachineNodeTest, ForgetsThePathsOfNodesThatAreGone) {
 			EXPECT_EQ(own->node_at(NodePath(String("../") + name)), enemy);
 			memdelete(enemy);
 		}
+		// Calls that wait for the frame's end need room, too.
+		idle();
 		return OS::get_singleton()->get_static_memory_usage();
 	};
 	const uint64_t before = spawn(0);

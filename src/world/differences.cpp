@@ -11,6 +11,7 @@
 #include "sc_native_actions.h"
 #include "world/fades.h"
 #include "world/given.h"
+#include "world/origins.h"
 #include "world/own_copies.h"
 #include "world/passing.h"
 #include "world/sent_off.h"
@@ -75,11 +76,6 @@ struct AtRest {
 // ---- Resources ----
 
 Resource *resource_in(const Variant &value) { return Object::cast_to<Resource>(live_object(value)); }
-
-/// Players may have changed a saved game, so nothing comes from anywhere else.
-bool lies_in_project(const String &path) {
-	return path.begins_with("res://") && !path.contains("..") && !path.contains("::");
-}
 
 /// Of a resource that belongs to a thing alone, only these few are noted: no code lies in them.
 bool can_note_within(const StringName &type) {
@@ -172,7 +168,12 @@ Ref<Resource> made_again(const Variant &noted, Resource *then) {
 
 Ref<Resource> loaded(const String &path) {
 	ResourceLoader *loader = ResourceLoader::get_singleton();
-	return lies_in_project(path) && loader->exists(path) ? loader->load(path) : Ref<Resource>();
+	const auto load = [&](const String &file) {
+		return lies_in_project(file) && loader->exists(file) ? loader->load(file) : Ref<Resource>();
+	};
+	// What was made in the inspector lies in the file of a scene, and the engine finds it only while that is loaded.
+	const Ref<Resource> around = path.contains("::") ? load(path.get_slice("::", 0)) : Ref<Resource>();
+	return load(path);
 }
 
 struct Noted {
@@ -182,6 +183,12 @@ struct Noted {
 			properties(part_of(differences, PROPERTIES)), files(part_of(differences, FILES)),
 			within(part_of(differences, WITHIN)) {}
 
+	Dictionary by_name() const {
+		Dictionary all = properties.duplicate();
+		all.merge(files);
+		all.merge(within);
+		return all;
+	}
 	/// What the property is to become; nothing when it stays.
 	std::optional<Variant> wanted(const SCStoredProperty &property, const Variant &now, const Variant &then) const {
 		const StringName &name = property.name;
@@ -316,7 +323,7 @@ void make_differ(Object *p_object, const Object *p_fresh, const Dictionary &p_di
 		give_back({count, String()});
 	}
 	if (ObjectDB::get_instance(id)) {
-		stored_properties(p_object, p_fresh, noted.properties).for_each(give_back);
+		stored_properties(p_object, p_fresh, noted.by_name()).for_each(give_back);
 	}
 	given.stand_at_once();
 	if (fades_out && ObjectDB::get_instance(id) && is_truthy(at_rest(p_object, SC_NAME("visible")))) {

@@ -99,8 +99,20 @@ std::optional<Vector2> point_seen_by(const Camera3D *camera, const Vector3 &plac
 
 // ---- How smoothly ----
 
+/// In the frame in which the engine's interpolation was switched on, whatever is interpolated is still drawn where it was. So the
+/// node isn't while it is put there.
+static void place_anew(Node3D *node) {
+	const Node::PhysicsInterpolationMode mode = node->get_physics_interpolation_mode();
+	node->set_physics_interpolation_mode(Node::PHYSICS_INTERPOLATION_MODE_OFF);
+	node->set_transform(node->get_transform());
+	node->set_physics_interpolation_mode(mode);
+}
+
 void draw_in_its_place(Node *camera) {
 	if (!Object::cast_to<Camera2D>(camera)) {
+		if (Node3D *deep = Object::cast_to<Node3D>(camera)) {
+			place_anew(deep);
+		}
 		camera->reset_physics_interpolation();
 		return;
 	}

@@ -1,14 +1,16 @@
 // Who is who in a saved scene; see the header.
 #include "world/origins.h"
 
+#include "common/helper_of.h"
 #include "common/names.h"
+#include "sc_native_actions.h"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 
 namespace {
 
-const StringName &made_of() { return SC_NAME("_tallowmere_made_of"); }
-const StringName &home() { return SC_NAME("_tallowmere_home"); }
+const StringName &made_of_note() { return SC_NAME("_tallowmere_made_of"); }
+const StringName &home_note() { return SC_NAME("_tallowmere_home"); }
 
 const Node *scene_of(const Node *node) {
 	return node->is_inside_tree() ? node->get_tree()->get_current_scene() : nullptr;
@@ -16,19 +18,35 @@ const Node *scene_of(const Node *node) {
 
 /// Where the scene has one of its own that was moved. Empty for all others, also for copies of such a one.
 String home_of(const Node *node) {
-	const Array noted = node->get_meta(home(), Array());
+	const Array noted = node->get_meta(home_note(), Array());
 	return noted.size() == 2 && noted[0] == Variant(node->get_instance_id()) ? (String)noted[1] : String();
 }
 
+void keep_home(Node *node, const String &path) {
+	node->set_meta(home_note(), Array::make(node->get_instance_id(), path));
+}
+
 bool is_made_by_the_game(const Node *node) {
-	return node->has_meta(made_of()) ||
+	return node->has_meta(made_of_note()) ||
 			(!node->get_owner() && !node->get_scene_file_path().is_empty() && home_of(node).is_empty());
+}
+
+/// What the game has made it of. Empty for the scene's own, and for what can't be made again.
+String made_of(const Node *node) {
+	if (!is_made_by_the_game(node)) {
+		return String();
+	}
+	if (node->has_meta(made_of_note())) {
+		return node->get_meta(made_of_note());
+	}
+	const String file = node->get_scene_file_path();
+	return lies_in_project(file) ? file : String();
 }
 
 /// The file of a scene, "::" and the node's path in it, where that file has it. Empty for what no file knows.
 String origin_of(const Node *node) {
-	if (node->has_meta(made_of())) {
-		return node->get_meta(made_of());
+	if (node->has_meta(made_of_note())) {
+		return node->get_meta(made_of_note());
 	}
 	const Node *scene = scene_of(node);
 	if (const String first = home_of(node); scene && !first.is_empty()) {
@@ -50,8 +68,8 @@ String origin_of(const Node *node) {
 void note_parts_of_copy(Node *copy, const String &scene_file) {
 	for (const Variant &entry : copy->find_children("*", "", true, false)) {
 		Node *part = Object::cast_to<Node>(entry);
-		const Array noted = part->get_meta(home(), Array());
-		if (noted.size() == 2 && !part->has_meta(made_of())) {
+		const Array noted = part->get_meta(home_note(), Array());
+		if (noted.size() == 2 && !part->has_meta(made_of_note())) {
 			note_made_of(part, vformat("%s::%s", scene_file, noted[1]));
 		}
 	}
@@ -59,9 +77,11 @@ void note_parts_of_copy(Node *copy, const String &scene_file) {
 
 } // namespace
 
+bool lies_in_project(const String &p_path) { return p_path.begins_with("res://") && !p_path.contains(".."); }
+
 void note_made_of(Node *p_made, const String &p_origin) {
 	if (!p_origin.is_empty()) {
-		p_made->set_meta(made_of(), p_origin);
+		p_made->set_meta(made_of_note(), p_origin);
 	}
 }
 
@@ -86,7 +106,7 @@ static void note_where_one_is_from(Node *p_node, const Node *p_scene) {
 	if (above != p_scene && home_of(above).is_empty()) {
 		note_made_of(p_node, origin);
 	} else if (const int64_t inside = origin.find("::"); inside >= 0) {
-		p_node->set_meta(home(), Array::make(p_node->get_instance_id(), origin.substr(inside + 2)));
+		keep_home(p_node, origin.substr(inside + 2));
 	}
 }
 
@@ -107,3 +127,20 @@ void note_where_from(Node *p_node) {
 }
 
 void note_only_for_now(Node *p_made) { p_made->set_meta(SC_NAME("_tallowmere_only_for_now"), true); }
+
+// ---- For scripts ----
+
+static String home_for_script(const Node *p_node) { return p_node ? home_of(p_node) : String(); }
+static String made_of_for_script(const Node *p_node) { return p_node ? made_of(p_node) : String(); }
+static void keep_home_for_script(Node *p_node, const String &p_path) {
+	if (p_node) {
+		keep_home(p_node, p_path);
+	}
+}
+
+SC_NATIVES(origins) {
+	register_native_helper("home_of", &helper_of<&home_for_script>);
+	register_native_helper("made_of", &helper_of<&made_of_for_script>);
+	register_native_helper("keep_home", &helper_of<&keep_home_for_script>);
+	register_native_helper("lies_in_project", &helper_of<&lies_in_project>);
+}

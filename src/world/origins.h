@@ -6,6 +6,9 @@
 
 using namespace godot;
 
+/// Players may have changed a saved game, so nothing that one names comes from anywhere else.
+bool lies_in_project(const String &p_path);
+
 /// Notes on a node what it is made of, so that its scene can make it again: see tallowmere_scene_origins.gd. One that comes out
 /// of a scene of the project says so by itself.
 void note_made_of(Node *p_made, const String &p_origin);

@@ -150,7 +150,8 @@ void add_noted(const Object *object, const Object *fresh, const Dictionary &note
 	for (const String name : names) {
 		// Players may have changed what was noted. With a colon, it would be a part of some other property.
 		if (name != "script" && !name.contains(":")) {
-			r_list.push_back({name, String(), false, name.begins_with(SC_METADATA)});
+			const bool is_metadata = name.begins_with(SC_METADATA);
+			r_list.push_back({name, is_metadata ? String("Resource") : String(), false, is_metadata});
 		}
 	}
 }

@@ -2,20 +2,26 @@
 #include "bodies_stage.h"
 #include "kind_stage.h"
 
+#include <godot_cpp/classes/box_mesh.hpp>
 #include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/collision_polygon2d.hpp>
 #include <godot_cpp/classes/control.hpp>
+#include <godot_cpp/classes/image.hpp>
+#include <godot_cpp/classes/mesh_instance3d.hpp>
 #include <godot_cpp/classes/placeholder_texture2d.hpp>
+#include <godot_cpp/classes/rendering_server.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
+#include <godot_cpp/classes/standard_material3d.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
 #include <godot_cpp/classes/static_body3d.hpp>
 #include <godot_cpp/classes/tile_data.hpp>
 #include <godot_cpp/classes/tile_map_layer.hpp>
 #include <godot_cpp/classes/tile_set.hpp>
 #include <godot_cpp/classes/tile_set_atlas_source.hpp>
+#include <godot_cpp/classes/viewport_texture.hpp>
 
 #include "common/nodes.h"
 #include "sc_action.h"
@@ -683,6 +689,42 @@ TEST_F(CameraKindsTest, ALevelBeginsWithTheCameraInItsPlace) {
 		EXPECT_LT(camera->get_global_transform_interpolated().origin.distance_to(place), 0.001f) << kind;
 		memdelete(hero);
 		memdelete(camera);
+	}
+}
+
+/// Without a screen, there is no picture.
+using ShownCameraKindsTest = CameraKindsTest;
+
+TEST_F(ShownCameraKindsTest, TheFirstPictureOfALevelIsTakenFromThere) {
+	tree->set_physics_interpolation_enabled(false);
+	Probe *title = add<Probe>("Title");
+	// A level comes in the middle of a frame.
+	title->reaction = [&](const std::string &what) {
+		if (what != "process" || root->has_node(NodePath("Camera"))) {
+			return;
+		}
+		Node3D *hero = add<Node3D>("Hero");
+		Camera3D *camera = add<Camera3D>("Camera");
+		camera->set_position(Vector3(0, 1.5f, 60));
+		for (Node *under : {(Node *)hero, (Node *)camera}) {
+			Ref<StandardMaterial3D> white;
+			white.instantiate();
+			white->set_shading_mode(BaseMaterial3D::SHADING_MODE_UNSHADED);
+			MeshInstance3D *box = add<MeshInstance3D>("Box", under);
+			box->set_mesh(Ref<BoxMesh>(memnew(BoxMesh)));
+			box->set_material_override(white);
+		}
+		hero->get_node<Node3D>("Box")->set_position(Vector3(2, 0, 0));
+		camera->get_node<Node3D>("Box")->set_position(Vector3(-2, 0, -5));
+		play(Array::make(make("SCOrbitCameraAction", {{"camera_path", camera->get_path()}})), {}, hero);
+	};
+	engine::iterate(FRAME);
+	RenderingServer::get_singleton()->force_draw();
+	const Ref<Image> picture = root->get_texture()->get_image();
+	const Camera3D *camera = root->get_node<Camera3D>("Camera");
+	for (const char *box : {"Hero/Box", "Camera/Box"}) {
+		const Vector2 there = camera->unproject_position(root->get_node<Node3D>(box)->get_global_position());
+		EXPECT_EQ(picture->get_pixelv(Vector2i(there)), Color(1, 1, 1)) << box;
 	}
 }
 

@@ -1047,6 +1047,28 @@ TEST_F(ChangingScenesWithBagsTest, WhoeverIsLateTakesBackWhatIsHis) {
 	}
 }
 
+// He asks for it only as the scene is left, when the other one may have been noted with it.
+TEST_F(ChangingScenesTest, WhoeverIsSwitchedOffTakesBackWhatIsHisToo) {
+	Node *hall = put("Hall"), *den = put("Den");
+	put("Ann", hall, Vector2(), hero_design);
+	put("Ben", hall, Vector2(), hero_design);
+	put("Ann", den, Vector2(), hero_design);
+	file("res://hall.tscn", hall);
+	file("res://den.tscn", den);
+	change(TITLE);
+	change("res://hall.tscn");
+	give("Ben", "health", 7);
+	memdelete(in_scene("Ann"));
+	change("res://den.tscn");
+	ASSERT_EQ(held("Ann", "health"), Variant(7)) << "as Ben isn't there";
+	Node *ben = put("Ben", nullptr, Vector2(), hero_design);
+	ben->set_process_mode(Node::PROCESS_MODE_DISABLED);
+	scene()->add_child(ben);
+	change("res://hall.tscn");
+	EXPECT_EQ(held("Ann", "health"), Variant(10));
+	EXPECT_EQ(held("Ben", "health"), Variant(7));
+}
+
 TEST_F(ChangingScenesTest, ScriptsStartASceneAgainOrANewGame) {
 	const auto by_engine = [&](const char *p_path) { tree->change_scene_to_file(p_path); };
 	const auto by_hand = [&](const char *p_path) {
@@ -1061,6 +1083,8 @@ TEST_F(ChangingScenesTest, ScriptsStartASceneAgainOrANewGame) {
 		root->add_child(curtain);
 		curtain->queue_free();
 	};
+	constexpr const char *DESERT = "res://desert.tscn";
+	file(DESERT, put("Desert"));
 	int way = 0;
 	for (const std::function<void(const char *)> &go :
 			std::vector<std::function<void(const char *)>>{by_engine, by_hand, behind_curtain}) {
@@ -1084,5 +1108,18 @@ TEST_F(ChangingScenesTest, ScriptsStartASceneAgainOrANewGame) {
 		run(0.1);
 		EXPECT_EQ(held("Hero", "health"), Variant(10));
 		EXPECT_TRUE(in_scene("Grey"));
+
+		// Nobody is there until somebody joins, at once.
+		give("Hero", "health", 7);
+		change(CAVE);
+		go(DESERT);
+		if (!scene()) {
+			run(0.1);
+		}
+		const Ref<Resource> guest = hero_design->duplicate();
+		put("Guest", scene(), Vector2(), guest);
+		run(0.1);
+		change(VILLAGE);
+		EXPECT_EQ(held("Hero", "health"), Variant(10));
 	}
 }

@@ -1461,6 +1461,49 @@ TEST_F(ComingBackTest, PaintAndFogComeBack) {
 	});
 }
 
+TEST_F(ComingBackTest, WhatWearsAnotherLookGetsItsOwnBack) {
+	const auto painted = [](const Color &color, const char *path = nullptr) {
+		const Ref<StandardMaterial3D> paint = memnew(StandardMaterial3D);
+		paint->set_albedo(color);
+		if (path) {
+			paint->take_over_path(path);
+		}
+		return paint;
+	};
+	const Color red(1, 0, 0), green(0, 1, 0), yellow(1, 1, 0);
+	// One that was made in the inspector.
+	const Ref<StandardMaterial3D> flash = painted(Color(1, 1, 1), "res://level.tscn::Flash");
+	const struct {
+		const char *name;
+		Ref<StandardMaterial3D> own;
+		Variant colour;
+	} things[] = {{"Bare", nullptr, Variant()}, {"Car", painted(red), red},
+			{"Tree", painted(green, "res://green.tres"), green}, {"Wreck", painted(red), yellow}};
+	Node *top = level();
+	for (const auto &[name, own, colour] : things) {
+		MeshInstance3D *mesh = memnew(MeshInstance3D);
+		mesh->set_name(name);
+		mesh->set_material_override(own);
+		top->add_child(mesh);
+	}
+	enter(top);
+	memdelete(act("SCSetMaterialColorAction", {{"node_path", NodePath("../Wreck")}, {"color", yellow}}));
+	const auto swap_all = [&](int mode) {
+		memdelete(act("SCSetMaterialAction", {{"node_path", NodePath("..")}, {"material", flash}, {"mode", mode}}));
+	};
+	swap_all(0);
+	expect_each_time([&](const char *how) {
+		for (const auto &[name, own, colour] : things) {
+			EXPECT_EQ(in_scene(name)->get("material_override"), Variant(flash)) << name << how;
+		}
+		swap_all(1);
+		for (const auto &[name, own, colour] : things) {
+			const Object *look = in_scene(name)->get("material_override").get_validated_object();
+			EXPECT_EQ(look ? look->get("albedo_color") : Variant(), colour) << name << how;
+		}
+	});
+}
+
 TEST_F(ComingBackTest, TheNextFloorTakesThePlaceOfTheLast) {
 	const NodePath hero("/root/Level/Hero");
 	const Ref<PackedScene> wolf = files.front(), lamp = file("res://lamp.tscn", put("Lamp"));
@@ -2507,20 +2550,26 @@ TEST_F(ComingBackTest, WhatIsBehindAWayOutIsDoneThoughNobodyComesBack) {
 		bool is_players = false;
 		bool has_player = true;
 		int more = 0;
+		bool loads = false;
 	};
 	for (const Case &each : {Case{"a title", {{"scene_path", CAVE}}, "Cave", false, false},
 				 Case{"the player's own", {{"scene_path", CAVE}}, "Cave", true},
 				 // It begins anew there.
 				 Case{"a restart", {{"go_to", 1}, {"put_globals_back", false}}, "Level", false, true, 1},
-				 Case{"in vain", {{"scene_path", "user://broken.tscn"}}, "Level"}}) {
+				 Case{"in vain", {{"scene_path", "user://broken.tscn"}}, "Level"},
+				 Case{"and loads a game", {{"scene_path", CAVE}}, "Level", false, true, 0, true}}) {
 		const Ref<Resource> adds =
 				make("SCSetVariableAction", {{"variable_name", "coins"}, {"operation", 1}, {"value", 1}});
 		Settings goes = each.goes;
 		goes.push_back({"fade_seconds", 0.05});
-		const Ref<Resource> leads_out = design(
-				Array::make(state("Idle", Array::make(adds), Array::make(transition("leave", "Going"))),
-						state("Going", Array::make(make(CHANGE, goes)), Array::make(transition("FINISHED", "Idle")))),
-				Array::make(variable("coins", 0, {{"is_global", true}})));
+		Array going = Array::make(make(CHANGE, goes));
+		if (each.loads) {
+			going.push_back(make(SAVING, doing(LOAD_THE_SCENE)));
+		}
+		const Ref<Resource> leads_out =
+				design(Array::make(state("Idle", Array::make(adds), Array::make(transition("leave", "Going"))),
+							   state("Going", going, Array::make(transition("FINISHED", "Idle")))),
+						Array::make(variable("coins", 0, {{"is_global", true}})));
 		Node *top = level();
 		Node *hero = each.has_player ? put("Hero", top, Vector2(), hero_design) : top;
 		put("Exit", each.is_players ? hero : top, Vector2(), leads_out);
@@ -2528,6 +2577,7 @@ TEST_F(ComingBackTest, WhatIsBehindAWayOutIsDoneThoughNobodyComesBack) {
 		file(LEVEL, top);
 		ClassDB::class_call_static("SCMachine", "set_global_value", "coins", 0);
 		change(LEVEL);
+		save();
 		send(each.is_players ? "Hero/Exit" : "Exit", "leave");
 		run(0.3);
 		EXPECT_EQ(running(), each.comes_to) << each.who;

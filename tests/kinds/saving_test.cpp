@@ -452,6 +452,34 @@ TEST_F(SavingScenesTest, NobodyBeginsInTheMidstOfALoad) {
 	EXPECT_EQ(held("Menu", "coins"), Variant(512));
 }
 
+// A later version of the game shares what was the loader's own, so others are asked for it as they are about to begin.
+TEST_F(SavingScenesTest, NobodyBeginsInTheMidstOfALoadedScene) {
+	const auto shared = [&](const char *p_name) { return variable(p_name, 0, {{"is_global", true}}); };
+	const auto reckon = [&](int p_operation, const char *p_with) {
+		return make("SCSetVariableAction",
+				{{"variable_name", "sum"}, {"operation", p_operation}, {"value_variable", p_with}});
+	};
+	const Ref<Resource> coins = variable("coins", 500), lives = variable("lives", 12);
+	Node *top = put("Start");
+	put("Loader", top, Vector2(),
+			design(Array::make(state("Loading", Array::make(make(SAVING, {{"what", LOAD_THE_SCENE}})))),
+					Array::make(coins, lives)));
+	put("Menu", top, Vector2(),
+			design(Array::make(state("Adding", Array::make(reckon(0, "coins"), reckon(1, "lives")))),
+					Array::make(shared("coins"), shared("lives"), shared("sum"))));
+	file("res://start.tscn", top);
+	change("res://start.tscn");
+	ASSERT_EQ(held("Menu", "sum"), Variant(3));
+	memdelete(act(SAVING, {{"what", SAVE_THE_SCENE}}));
+	give("Menu", "sum", 0);
+	coins->set("is_global", true);
+	lives->set("is_global", true);
+	change(TITLE);
+	change("res://start.tscn");
+	EXPECT_EQ(held("Menu", "lives"), Variant(12));
+	EXPECT_EQ(held("Menu", "sum"), Variant(0)) << "it had begun before";
+}
+
 TEST_F(SavingScenesTest, WhoeverWasBeatenSinceThenIsThereInALoadedGame) {
 	act(SAVING, {});
 	memdelete(in_scene("Grey"));

@@ -440,15 +440,15 @@ TEST_F(SteadyTest, ANumberThatIsNoneLeavesTheNodeInItsPlace) {
 
 /// What stands below it in its state finds the turret already turned.
 TEST_F(SteadyTest, WhatATurretShootsFirstFliesToItsTarget) {
-	CharacterBody2D *creature = add<CharacterBody2D>("Creature");
-	creature->set_motion_mode(CharacterBody2D::MOTION_MODE_FLOATING);
-	for (Node *turret : {(Node *)add<Node2D>("Flat"), (Node *)creature, (Node *)add<Node3D>("Deep")}) {
+	for (Node *turret :
+			{(Node *)add<Node2D>("Flat"), (Node *)add<CharacterBody2D>("Creature"), (Node *)add<Node3D>("Deep")}) {
 		const Ref<Resource> look = make("SCLookAtAction", {{"face", 2}, {"from_variables", from("place", "target")}});
 		const Ref<Resource> shoot =
 				make("SCGetPropertyAction", {{"property", "rotation_degrees"}, {"store_in", "shot"}});
 		play_states(Array::make(state("Waiting", Array(), Array::make(transition("seen", "Shooting"))),
 							state("Shooting", Array::make(look, shoot), Array::make(transition("gone", "Waiting")))),
 				{{"target", Variant()}, {"shot", Variant()}}, turret);
+		run(0.5);
 		for (const float side : {1.0f, -1.0f}) {
 			const bool is_flat = is_2d_node(turret);
 			set_value("target", is_flat ? Variant(Vector2(0, 50 * side)) : Variant(Vector3(-50 * side, 0, 0)));

@@ -1,4 +1,5 @@
-# Where the player stands as a scene begins: at the spot that Change Scene names, or where he was saved.
+# Who comes through a door, and where they stand as the next scene begins: the player at the spot that Change Scene names, or
+# where he was saved, and beside him whoever was with him as he left.
 #
 # The doors there don't send him back at once: he has to step out of them first.
 extends RefCounted

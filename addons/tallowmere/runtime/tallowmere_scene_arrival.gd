@@ -1,6 +1,8 @@
 # How a scene comes, whoever brings it.
 #
-# First all is put back as it was left. Then everybody begins or goes on, and what is done from there on counts.
+# One that comes back first loses those who are gone, before its children are in the tree, and its machines wait. Once it is whole,
+# all is put back as it was left: see tallowmere_scene_return.gd. Then everybody begins or goes on, and what is done from there on
+# counts.
 #
 # Scripts go to scenes by themselves, without Change Scene: the same one again is a restart, and any other begins a new game.
 extends RefCounted
@@ -31,7 +33,7 @@ static func follow(scene: Node) -> void:
 	var root := scene.get_tree().root
 	if not root.child_entered_tree.is_connected(_hear_of):
 		root.child_entered_tree.connect(_hear_of)
-	_come_to(scene)
+		_come_to(scene)
 
 
 static func _come_to(scene: Node) -> void:

@@ -59,7 +59,7 @@ static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: 
 	# Nobody could ever come back to a scene that leads out by itself.
 	if SceneReturn.beginning_anew and is_same(machine, SceneReturn.beginning_anew):
 		return answer
-	WayOut.note(machine)
+	WayOut.begin(machine)
 	if Root.has(tree, _changing):
 		# Doors are touched twice, and buttons are pressed twice.
 		if _changing._is_led_elsewhere_by(machine):

@@ -1,6 +1,8 @@
 # The files that hold the records of scenes, and what there is in a record. Whoever notes something new names it in the tables
 # below: nothing else goes into a file or comes out of one.
 #
+# The file lies beside the one with the variables of its slot. The module writes both, in kinds/scene/slot_file.cpp.
+#
 # Files hold no objects: items go by the project's file that they come out of, and those that the game has made up are left
 # out. Players may have changed a file.
 extends RefCounted

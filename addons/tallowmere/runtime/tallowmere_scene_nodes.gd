@@ -6,14 +6,13 @@
 extends RefCounted
 
 const CarryOver := preload("tallowmere_carry_over.gd")
-const ProjectFiles := preload("tallowmere_project_files.gd")
 
-# On one of the scene's own that was moved, and on what the game has made: its own id, as copies have the same note, and the
-# path that it goes by.
+# On one of the scene's own that was moved; and on what the game has made, unless that says it by its file. What they say is asked
+# below, in `home_of` and `made_of`.
 const HOME := &"_tallowmere_home"
-const NAMED := &"_tallowmere_named"
-# On what the game has made, unless that says it by its file: see tallowmere_scene_origins.gd.
 const MADE_OF := &"_tallowmere_made_of"
+# On what the game has made: its own id, as copies have the same note, and the path that it goes by.
+const NAMED := &"_tallowmere_named"
 # On a warning: the file of what it announces, and the machine and its variable that is to hold it.
 const ANNOUNCES := &"_tallowmere_announces"
 # On what is no part of the scene: a sound, a drawing, a bullet.
@@ -53,7 +52,8 @@ func _init(scene: Node, with_travellers := true, path := "") -> void:
 		# Most have none, which this tells soonest.
 		if not (node.has_meta(HOME) or node.has_meta(NAMED) or node.has_meta(MADE_OF) or node.has_meta(CARRIED)):
 			continue
-		var noted := home_of(node) if home_of(node) else _path_in(node, NAMED)
+		var home := home_of(node)
+		var noted := home if home else _name_of(node)
 		if noted and not _taken.has(noted):
 			_taken[noted] = true
 			_noted[node] = noted
@@ -107,17 +107,18 @@ func _free_path_for(node: Node, path: String) -> String:
 	return path
 
 
-static func home_of(node: Node) -> String:
-	return _path_in(node, HOME)
-
-
-static func _path_in(node: Node, note: StringName) -> String:
-	var noted: Array = node.get_meta(note, [])
+static func _name_of(node: Node) -> String:
+	var noted: Array = node.get_meta(NAMED, [])
 	return noted[1] if noted and noted[0] == node.get_instance_id() else ""
 
 
+# Where the scene's file has one of its own that was moved; empty for all others.
+static func home_of(node: Node) -> String:
+	return SCMachineBase.native_helper(&"home_of", [node])
+
+
 static func keep_home(node: Node, path: String) -> void:
-	node.set_meta(HOME, [node.get_instance_id(), path])
+	SCMachineBase.native_helper(&"keep_home", [node, path])
 
 
 static func is_carried(node: Node) -> bool:
@@ -126,11 +127,7 @@ static func is_carried(node: Node) -> bool:
 
 # What the game has made it of; empty for the scene's own, and for what can't be made again.
 static func made_of(node: Node) -> String:
-	if node.has_meta(MADE_OF):
-		return node.get_meta(MADE_OF)
-	if node.owner or not node.scene_file_path or home_of(node) or not ProjectFiles.lies_in_it(node.scene_file_path):
-		return ""
-	return node.scene_file_path
+	return SCMachineBase.native_helper(&"made_of", [node])
 
 
 # Before the nodes come into the tree: nobody who is gone, switched off, or on to other things is to make a noise first.

@@ -1,4 +1,4 @@
-# Makes a running scene what its record says, in one pass.
+# Makes a scene what its record says, in one pass: one that comes back, after `prepare`, or the running one as a game is loaded.
 #
 # First everybody is there who was. The machines leave their states, so that nothing of theirs is on anybody. Then all is as
 # it was, and the machines go on: they enter their states, but for the actions that were over. Only then does anybody hear

@@ -1,17 +1,31 @@
 # What has become of a scene: to save it, and to find it again as it was left.
 #
 # Here is when that happens. Save Game calls `save` and `load_into`, and Change Scene calls `leave`. What happens then stands in
-# files of its own:
+# files of its own.
 #
-#   tallowmere_scene_arrival.gd   how a scene comes, also one to which somebody comes back
-#   tallowmere_scene_record.gd    takes the record of a scene
-#   tallowmere_scene_return.gd    makes a running scene what its record says
-#   tallowmere_scene_file.gd      what there is in a record, and the files of saved ones
-#   tallowmere_outside.gd         how it was outside of it, such as the music
-#   tallowmere_way_out.gd         who leads out of it
-#   tallowmere_story.gd           what a game knows beside the running scene
+# On the way from scene to scene:
+#
+#   tallowmere_scene_changer.gd   fades, loads, and puts the next scene in the place of the old one
+#   tallowmere_way_out.gd         which machines lead out of a scene
+#   tallowmere_doorway.gd         who comes through a door, and where they stand then
+#   tallowmere_scene_arrival.gd   how a scene comes, and what one that comes back does first
+#   tallowmere_scene_return.gd    makes a scene what its record says
+#   tallowmere_story.gd           what a game knows beside the running scene: who travels with what, and the scenes left behind
+#   tallowmere_carry_over.gd      how those who travel are packed
+#
+# The record of a scene:
+#
+#   tallowmere_scene_record.gd    takes it
+#   tallowmere_scene_file.gd      what there is in one, and its file in a saved game
 #   tallowmere_scene_nodes.gd     who is who
 #   tallowmere_scene_origins.gd   what they were like at first
+#   tallowmere_scene_machines.gd  what machines do and know
+#   tallowmere_scene_menus.gd     open menus
+#   tallowmere_scene_touches.gd   who touches whom
+#   tallowmere_scene_loot.gd      what lies on the floor
+#   tallowmere_own_state.gd       what no property of a node tells
+#   tallowmere_outside.gd         how it was outside of the scene, such as the music
+#   tallowmere_noted_values.gd    values, and in them resources (tallowmere_project_files.gd) and nodes
 #
 # Whoever is carried over into other scenes goes their own way: they are left out, unless a game is saved.
 extends RefCounted
@@ -48,8 +62,10 @@ static func save(machine: Node, path: String) -> bool:
 	return _write(scene, machine, path)
 
 
+# The program may go on for a while, and save the game once more.
 static func quit(machine: Node) -> void:
 	WayOut.note(machine)
+	WayOut.take_ways_on([machine])
 	end_game(machine._core_saved_game())
 
 
@@ -110,8 +126,11 @@ static func load_into(machine: Node, path: String) -> bool:
 
 
 static func _put_back(scene: Node, record: Dictionary, machine: Node, path: String) -> void:
+	var leading_out := WayOut.machines()
 	load(SCENE_CHANGER).call_off()
 	SceneReturn.put_back(scene, record, machine)
+	# Only the machine that loads is still on the way out.
+	WayOut.take_ways_on(leading_out)
 	_ends[path] = SceneRecord.ends_of(scene)
 	Doorway.let_stand_in_it(scene, true)
 
@@ -147,6 +166,7 @@ static func leave(scene: Node) -> void:
 	if not Story.lead_on(scene):
 		return
 	Doorway.note_who_comes_along(scene)
+	# What their states show here, such as an arrow on the screen, stays behind with nobody to take it away.
 	for machine in travellers:
 		if is_instance_valid(machine):
 			machine.stop()
@@ -154,8 +174,7 @@ static func leave(scene: Node) -> void:
 		Story.left_behind[scene.scene_file_path] = SceneRecord.of(scene)
 
 
-# What their states show here, such as an arrow on the screen, stays behind with nobody to take it away. Whoever is carried in
-# somebody's hands stays behind itself.
+# The machines of those who are carried over, and of all that they have with them. Whoever is in somebody's hands stays behind.
 static func _travelling_in(scene: Node) -> Array:
 	var all := []
 	for body in CarryOver.carried_in(scene).map(func(machine): return CarryOver.body_of(machine, scene)):

@@ -38,7 +38,11 @@ static func begin() -> void:
 
 # Those in the scene are about to travel on. When there is nobody, the next scene begins a new game.
 static func lead_on(scene: Node) -> bool:
-	var here := CarryOver.carried_in(scene).map(_brought_along_by) if scene else []
+	var machines := CarryOver.carried_in(scene) if scene else []
+	# Whoever was switched off for a whole scene, such as a film, asks only now. He may take his own back from another one here,
+	# so all have asked before anybody is noted.
+	var late := machines.filter(func(machine): return not _claim(machine).is_empty())
+	var here := machines.map(func(machine): return _brought_along_by(machine) if late.has(machine) else _record_of(machine))
 	if not here:
 		begin()
 		return false
@@ -131,10 +135,9 @@ static func _is_waiting(record: Dictionary) -> bool:
 	return record.waits
 
 
-# Whoever was switched off for a whole scene, such as a film, has never asked for what he brought there.
+# For one who has done nothing with it yet. He is known by his new name from then on.
 static func _brought_along_by(machine: Node) -> Dictionary:
-	var unclaimed := _claim(machine)
-	return unclaimed.merged({"name": CarryOver.name_of(machine)}, true) if unclaimed else _record_of(machine)
+	return machine.get_meta(BROUGHT_ALONG).merged({"name": CarryOver.name_of(machine)}, true)
 
 
 static func _record_of(machine: Node) -> Dictionary:

@@ -1,6 +1,6 @@
-# Who leads out of the running scene, from the moment that somebody asks for another one until that takes its place or the change
-# is called off. They come back to where they were before: a game that is saved meanwhile is no different from a scene that was
-# left.
+# The machines that lead out of the running scene, from the moment that one asks for another scene until that takes its place or
+# the change is called off. They come back to where they were before: a game that is saved meanwhile is no different from a scene
+# that was left.
 extends RefCounted
 
 const Outside := preload("tallowmere_outside.gd")
@@ -11,11 +11,15 @@ static var _changed_by := {}
 
 
 static func note(machine: Variant) -> void:
-	if not is_instance_valid(machine) or not machine is SCMachine:
-		return
-	_changed_by[machine] = Outside.changed_by(machine, SceneMenus.doing_on_return(machine))
-	# What leads back from there waits until somebody comes back. Whoever outlives the scene has nobody to wait for.
-	var scene: Node = machine.get_tree().current_scene if machine.is_inside_tree() else null
+	if is_instance_valid(machine) and machine is SCMachine:
+		_changed_by[machine] = Outside.changed_by(machine, SceneMenus.doing_on_return(machine))
+
+
+# Called when a machine asks for another scene. What leads back from there waits until somebody comes back. Whoever outlives the
+# scene has nobody to wait for.
+static func begin(machine: Variant) -> void:
+	note(machine)
+	var scene: Node = machine.get_tree().current_scene if _changed_by.has(machine) and machine.is_inside_tree() else null
 	if scene and (scene == machine or scene.is_ancestor_of(machine)):
 		machine._core_lead_out()
 

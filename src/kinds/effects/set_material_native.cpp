@@ -12,7 +12,8 @@
 
 namespace {
 
-/// On a node whose material is swapped: what it had before the first swap, in a list.
+/// On a node whose material is swapped: what it had before the first swap, or false for nothing. A list with it in it would be
+/// lost when the scene is left.
 const StringName &before_swap() { return SC_NAME("metadata/tallowmere_material_before"); }
 
 /// The property that holds a node's look.
@@ -23,9 +24,8 @@ const StringName &look_of(const Node *node) {
 
 void swap_look(SCMachineBase *machine, Node *node, const Ref<Material> &look, double seconds) {
 	const Variant own = at_rest(node, before_swap()), worn = at_rest(node, look_of(node));
-	// Nothing at all can be saved, an object that isn't there can't.
-	const Variant note = Array::make(is_null_or_freed(worn) ? Variant() : worn);
-	const SCMake before = becomes(own.get_type() == Variant::NIL ? note : own);
+	const bool is_first = own.get_type() == Variant::NIL;
+	const SCMake before = becomes(!is_first ? own : is_null_or_freed(worn) ? Variant(false) : worn);
 	if (!(seconds > 0)) {
 		change_for_good(node, before_swap(), before);
 		set_for_good(node, look_of(node), look);
@@ -41,8 +41,9 @@ void put_back_look(Node *node) {
 	if (!node->has_meta(SC_NAME("tallowmere_material_before"))) {
 		return;
 	}
-	const Array before = at_rest(node, before_swap());
-	set_for_good(node, look_of(node), before.is_empty() ? at_rest(node, look_of(node)) : before[0]);
+	const Variant own = at_rest(node, before_swap());
+	const bool only_flashes = own.get_type() == Variant::NIL, was_bare = own.get_type() == Variant::BOOL;
+	set_for_good(node, look_of(node), only_flashes ? at_rest(node, look_of(node)) : was_bare ? Variant() : own);
 	set_for_good(node, before_swap(), Variant());
 }
 

@@ -10,7 +10,7 @@
 #include "kinds/quests/quest_script.h"
 #include "kinds/scene/loaded_values.h"
 #include "kinds/scene/save_game.h"
-#include "kinds/scene/saved_game.h"
+#include "kinds/scene/slot_file.h"
 #include "sc_machine.h"
 
 #include <godot_cpp/classes/file_access.hpp>

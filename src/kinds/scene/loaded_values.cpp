@@ -22,6 +22,7 @@ struct Loaded {
 } // namespace
 
 void put_loaded_values(SCMachineBase *p_machine, const Dictionary &p_own, const Dictionary &p_global) {
+	const SCMachineBase::ValuesOnly values_only;
 	const uint64_t id = p_machine->get_instance_id();
 	const SCMachine *node = Object::cast_to<SCMachine>(p_machine);
 	const auto is_shared = [&](const StringName &p_name) { return node && node->is_global_value(p_name); };

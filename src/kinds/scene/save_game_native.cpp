@@ -5,7 +5,7 @@
 #include "kinds/scene/kept_variables.h"
 #include "kinds/scene/loaded_values.h"
 #include "kinds/scene/save_game.h"
-#include "kinds/scene/saved_game.h"
+#include "kinds/scene/slot_file.h"
 #include "sc_machine.h"
 
 #include <godot_cpp/classes/dir_access.hpp>

@@ -1,7 +1,7 @@
 // What Pause Game and Quit Game do while a machine runs.
 #include "common/helper_of.h"
 #include "kinds/action_shapes.h"
-#include "kinds/scene/saved_game.h"
+#include "kinds/scene/slot_file.h"
 #include "kinds/scene/stopping.h"
 #include "sc_machine.h"
 #include "world/begun_sounds.h"

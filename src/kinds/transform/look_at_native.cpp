@@ -4,6 +4,8 @@
 // it has finished. It judges whether the node faces its target before it turns it. One that turns at once already does so as
 // its state is entered: what the actions below it shoot is to fly there.
 #include "common/own_memory.h"
+#include "design/lists.h"
+#include "design/state.h"
 #include "kinds/transform/gradual.h"
 #include "kinds/transform/kicks.h"
 #include "kinds/transform/look_at.h"
@@ -90,19 +92,36 @@ std::optional<double> turn_towards(Node *node, const Vector3 &way, double most, 
 	return turn;
 }
 
-/// A body is known to be seen from the side once a machine has moved it, which another action may do only after this one.
+/// A body is known to be seen from the side once a machine has moved it. In the first moments of a game others are about to do
+/// so, and later on another action of the same state may, only after this one.
 struct FirstFrames {
 	std::optional<Vector2i> began;
 	static void each(auto &&field) { field(SC_NAME("began"), &FirstFrames::began); }
 
-	bool may_tell_more(const Node *node) {
+	bool may_tell_more(SCMachineBase *machine, const Node *node) {
 		const CharacterBody2D *body = Object::cast_to<CharacterBody2D>(node);
 		const bool may_fall = body && body->get_motion_mode() == CharacterBody2D::MOTION_MODE_GROUNDED;
 		if (!may_fall || last_driven_frame(body) >= 0) {
 			return false;
 		}
 		began = began.value_or(frames_now());
-		return !both_frames_passed_since(*began);
+		return !both_frames_passed_since(*began) && (has_just_begun(machine) || may_move_bodies(machine));
+	}
+
+private:
+	static bool has_just_begun(SCMachineBase *machine) {
+		constexpr int32_t MOMENTS = 10;
+		return machine->has_slept_since((uint64_t)std::max(frames_now().x - MOMENTS, 0));
+	}
+	static bool may_move_bodies(SCMachineBase *machine) {
+		const Ref<SCMachineState> state = machine->running_state();
+		const Array actions = state.is_valid() ? state->actions : Array();
+		for (const SCMachineAction *each : live_in<SCMachineAction>(actions)) {
+			if (each->wants_physics()) {
+				return true;
+			}
+		}
+		return false;
 	}
 };
 
@@ -112,7 +131,7 @@ struct LookAt final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		Node *node = placed_node(machine, action);
 		if (node && (double)SC_SETTING(action, turn_speed) <= 0 &&
-				!machine->memory<FirstFrames>(index).may_tell_more(node)) {
+				!machine->memory<FirstFrames>(index).may_tell_more(machine, node)) {
 			look(machine, action, node, FULL_TURN);
 		}
 	}
@@ -126,7 +145,7 @@ struct LookAt final : SCNativeAction {
 			}
 			return;
 		}
-		if (machine->memory<FirstFrames>(index).may_tell_more(node)) {
+		if (machine->memory<FirstFrames>(index).may_tell_more(machine, node)) {
 			return;
 		}
 		const double turn_speed = SC_SETTING(action, turn_speed);

@@ -1,4 +1,4 @@
-// What the file of a slot says.
+// The file of a saved game, one for each slot: where it lies, what it says, and how it is read and written.
 //
 // It is one JSON object: names of variables, and "global:" with names of global ones, each with its value in the engine's
 // typed JSON, which knows an int from a float. Two entries are about the others: which plain names are those of global

@@ -1,5 +1,5 @@
 // Reads and writes the files of saved games; see the header.
-#include "kinds/scene/saved_game.h"
+#include "kinds/scene/slot_file.h"
 
 #include "common/files.h"
 #include "common/loops.h"
