@@ -39,8 +39,8 @@ static func of(scene: Node) -> Dictionary:
 	return all
 
 
-# Also of those who are carried over into other scenes. `saving`: the machine that saves the game. `ends` gets what is different when
-# the game ends behind that.
+# Also of those who are carried over into other scenes. `saving`: the machine that saves the game. `ends` gets what is different
+# when the game ends behind that.
 static func for_saving(scene: Node, saving: Variant, ends: Dictionary) -> Dictionary:
 	var record = _begin(scene, true, saving)
 	var all: Dictionary = record._note_scene()

@@ -1,6 +1,6 @@
 # The machines that lead out of the running scene, from the moment that one asks for another scene until that takes its place or
-# the change is called off. They come back to where they were before: a game that is saved meanwhile is no different from a scene
-# that was left.
+# the change is called off, and those that quit. They come back to where they were before: a game that is saved meanwhile is no
+# different from a scene that was left.
 extends RefCounted
 
 const Outside := preload("tallowmere_outside.gd")
