@@ -65,16 +65,16 @@ enum class SCLedBy : uint8_t {
 	/// Whoever sends the event tells: the machine's own actions as they come to their end, anybody else from outside.
 	SENDER,
 	/// The player, a touch, another machine, or what a Check found.
-	OUTSIDE,
+	OTHERS,
 	/// The state was over: a wait, an animation.
 	ITS_END,
 	/// So was what it counts down, which nobody sets anew.
 	USED_UP,
 	DEATH,
 };
-/// The same, and what lies behind it since something outside led the machine on.
-struct SCLead {
-	SCLedBy by = SCLedBy::OUTSIDE;
+/// The same, and what lies behind it since others led the machine on.
+struct SCWayHere {
+	SCLedBy by = SCLedBy::OTHERS;
 	/// The number of the game that was saved on the way; 0 for none.
 	uint32_t saved_game = 0;
 	/// The machine that has sent the event which began it; 0 for none.
@@ -154,13 +154,13 @@ public:
 	/// The same for one that goes on in a state which it was in, and which begins anew.
 	Dictionary _core_doing_anew_in(const Ref<Resource> &p_state);
 	/// What led to the running state.
-	SCLead running_lead();
+	SCWayHere running_way_here();
 	/// The machine that asked for that; null for none.
 	Node *_core_asked_by();
 	/// The states that it has come to since then by itself.
-	Array _core_states_since(int64_t p_lead);
+	Array _core_states_since(int64_t p_way_here);
 	/// Told by whoever saves the scene: the way that led here, and that of whoever has asked for it, know the game from now on.
-	/// They do until something outside leads the machine on.
+	/// They do until others lead the machine on.
 	void _core_note_saved_game();
 	/// Asked by whoever ends the game: the one that was saved on the way there; 0 for none.
 	int64_t _core_saved_game() const;
@@ -693,11 +693,11 @@ private:
 	SCMachineState *named_state(const StringName &p_state_name) const;
 	void forget_last_event();
 	void go(const Ref<Resource> &p_state, bool p_back);
-	void switch_to_state(SCMachineState *p_target, const SCLead &p_lead, bool p_back = false);
+	void switch_to_state(SCMachineState *p_target, const SCWayHere &p_way_here, bool p_back = false);
 	void extend_way(SCMachineState *p_by);
 	void take_way_back_to(const SCMachineState *p_state);
 	Ref<SCMachineState> end_of_way() const;
-	void restart_run(SCRun *p_run, const SCLead &p_lead);
+	void restart_run(SCRun *p_run, const SCWayHere &p_way_here);
 	bool find_spot(SCMachineState *&r_entered, Spot &r_spot);
 	bool leave_spot(const Spot &p_spot, SCMachineState *&r_previous);
 	void begin_runs(
@@ -707,14 +707,14 @@ private:
 	/// The place of the one that the event takes there, or -1.
 	int find_transition(SCRun *p_run, const StringName &p_event, SCMachineState *&r_target);
 	bool take_transition(SCRun *p_run, const StringName &p_event, const Variant &p_data);
-	void follow_transition(SCRun *p_run, SCMachineState *p_target, const SCLead &p_lead);
+	void follow_transition(SCRun *p_run, SCMachineState *p_target, const SCWayHere &p_way_here);
 	void check_run_finished(SCRun *p_run);
 	void tell_finished(SCRun *p_run);
 	void check_waiting_runs();
 	String owner_name() const;
 
 	// machine/way_back
-	SCLead led_by(const StringName &p_event, const SCRun *p_run = nullptr);
+	SCWayHere led_by(const StringName &p_event, const SCRun *p_run = nullptr);
 	void note_saved_game(SCRun *p_run);
 	void note_way_back(const Spot &p_spot, const SCMachineState *p_to, SCLedBy p_by);
 	bool keep_if_fit(SCRun *p_run, const Array &p_menus, SCWayBack &r_back);

@@ -124,7 +124,7 @@ void pass_on(
 	if (event.is_empty() || !ObjectDB::get_instance(id)) {
 		return;
 	}
-	if (by == SCLedBy::OUTSIDE) {
+	if (by == SCLedBy::OTHERS) {
 		machine->send_event_from_signal(event, data);
 	} else if (is_in_physics) {
 		machine->call_deferred(SC_NAME("_core_send_at_its_end"), event, data);

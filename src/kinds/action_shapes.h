@@ -86,7 +86,7 @@ Callable when_heard(const SCMachineBase *machine, const Object *action, const ch
 
 /// Writes the variable and sends the event with the same data, if they are picked.
 void pass_on(SCMachineBase *machine, const StringName &variable, const StringName &event, const Variant &data,
-		SCLedBy by = SCLedBy::OUTSIDE);
+		SCLedBy by = SCLedBy::OTHERS);
 
 // ---- Steps that recur ----
 

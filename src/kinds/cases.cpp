@@ -37,7 +37,7 @@ void SCChoosingAction::act(SCMachineBase *machine, Object *action, int index, do
 	const std::optional<StringName> last = std::exchange(machine->memory<LastChoice>(index).event, event);
 	if (last != event || !repeats(action) || !(bool)SC_SETTING(action, only_when_it_changes)) {
 		// What it chooses as its state begins is no finding.
-		machine->send_event_led_by(repeats(action) && last ? SCLedBy::OUTSIDE : SCLedBy::SENDER, event);
+		machine->send_event_led_by(repeats(action) && last ? SCLedBy::OTHERS : SCLedBy::SENDER, event);
 	}
 }
 

@@ -98,7 +98,7 @@ void SCMachineBase::_bind_methods() {
 	bind(D_METHOD("_core_send_at_its_end", "event_name", "data"), &M::_core_send_at_its_end);
 	bind(D_METHOD("_core_doing_anew_in", "state"), &M::_core_doing_anew_in);
 	bind(D_METHOD("_core_asked_by"), &M::_core_asked_by);
-	bind(D_METHOD("_core_states_since", "lead"), &M::_core_states_since);
+	bind(D_METHOD("_core_states_since", "way_here"), &M::_core_states_since);
 	bind(D_METHOD("_core_note_saved_game"), &M::_core_note_saved_game);
 	bind(D_METHOD("_core_saved_game"), &M::_core_saved_game);
 	bind(D_METHOD("_core_saved_games"), &M::_core_saved_games);

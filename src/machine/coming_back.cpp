@@ -180,12 +180,13 @@ static void take_up(SCRun *p_run, const Dictionary &p_doing, const Array &p_done
 		take_up_actions(p_run, actions, p_done_outside);
 	}
 	if (Array(p_doing.get("behind_save", Array())).has(name)) {
-		p_run->lead.saved_game = SCLead::new_saved_game();
+		p_run->way_here.saved_game = SCWayHere::new_saved_game();
 	}
 	go_on_answering(p_run, part("answers").get(name, Dictionary()));
 	go_on_gathering(p_run, part("gathered").get(name, Dictionary()));
 	go_on_waiting(p_run, part("waits").get(name, Dictionary()), finite_or_zero(part("times").get(name, 0.0)));
-	p_run->lead.asked_by = id_of(Object::cast_to<SCMachineBase>(live_object(part("asked_by").get(name, Variant()))));
+	p_run->way_here.asked_by =
+			id_of(Object::cast_to<SCMachineBase>(live_object(part("asked_by").get(name, Variant()))));
 }
 
 // ---- Leaving and going on ----
@@ -227,7 +228,7 @@ Dictionary SCMachineBase::doing_in(const SCWayBack &p_back) {
 		if (run->came_from.is_valid()) {
 			came_from[name] = run->came_from->state_name;
 		}
-		if (Node *machine = node_of(run->lead.asked_by)) {
+		if (Node *machine = node_of(run->way_here.asked_by)) {
 			asked_by[name] = machine;
 		}
 		if (const Dictionary left = waits_of(run); !left.is_empty()) {
@@ -239,7 +240,7 @@ Dictionary SCMachineBase::doing_in(const SCWayBack &p_back) {
 		if (run->is_timed) {
 			times[name] = machine_time() - run->enter_time;
 		}
-		if (run->lead.saved_game) {
+		if (run->way_here.saved_game) {
 			behind_save.push_back(name);
 		}
 	}

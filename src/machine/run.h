@@ -175,7 +175,7 @@ struct SCWayBack {
 /// What stood in the place of a run before, with all that went on inside; see machine/way_back.cpp.
 struct SCFormerState {
 	/// What led on from there. Saved games hold the numbers.
-	enum Left { FROM_OUTSIDE, BY_ITSELF, IN_PAUSE, USED_UP, BY_DEATH };
+	enum Left { BY_OTHERS, BY_ITSELF, IN_PAUSE, USED_UP, BY_DEATH };
 
 	uint32_t slot;
 	Left left;
@@ -309,7 +309,7 @@ struct SCRun {
 	/// What stood in the places of the children.
 	std::vector<SCFormerState> former;
 	/// What led here.
-	SCLead lead;
+	SCWayHere way_here;
 	/// It ends the game that it has saved.
 	bool turns_back = false;
 

@@ -174,7 +174,7 @@ void SCMachineBase::forget_last_event() {
 
 // ---- The switch ----
 
-void SCMachineBase::switch_to_state(SCMachineState *p_target, const SCLead &p_lead, bool p_back) {
+void SCMachineBase::switch_to_state(SCMachineState *p_target, const SCWayHere &p_way_here, bool p_back) {
 	SCMachineState *entered = p_target;
 	Spot spot{nullptr, 0, root};
 	if (!owners.empty() && !find_spot(entered, spot)) {
@@ -183,7 +183,7 @@ void SCMachineBase::switch_to_state(SCMachineState *p_target, const SCLead &p_le
 	Hold hold(this);
 	ScratchLists &lists = hold.scratch();
 	SCMachineState *previous = nullptr;
-	note_way_back(spot, entered, p_lead.by);
+	note_way_back(spot, entered, p_way_here.by);
 	if (!leave_spot(spot, previous)) {
 		return;
 	}
@@ -198,7 +198,7 @@ void SCMachineBase::switch_to_state(SCMachineState *p_target, const SCLead &p_le
 		came_from = end_of_way();
 	}
 	for (SCRun *run : lists.runs) {
-		run->lead = p_lead;
+		run->way_here = p_way_here;
 	}
 	begin_runs(previous, lists.runs, came_from);
 }
@@ -271,12 +271,12 @@ static void keep_last_checks(SCRun *p_from, SCRun *p_to) {
 	}
 }
 
-void SCMachineBase::restart_run(SCRun *p_run, const SCLead &p_lead) {
+void SCMachineBase::restart_run(SCRun *p_run, const SCWayHere &p_way_here) {
 	Hold hold(this);
 	ScratchLists &lists = hold.scratch();
 	const Spot spot{p_run->parent, p_run->parent_slot, p_run};
 	SCMachineState *previous = nullptr;
-	note_way_back(spot, p_run->state.ptr(), p_lead.by);
+	note_way_back(spot, p_run->state.ptr(), p_way_here.by);
 	if (!leave_spot(spot, previous)) {
 		return;
 	}
@@ -286,7 +286,7 @@ void SCMachineBase::restart_run(SCRun *p_run, const SCLead &p_lead) {
 		extend_way(p_run->came_from.ptr());
 	}
 	keep_last_checks(p_run, make_run(p_run->state.ptr(), spot.parent, spot.slot, lists.targets, lists.runs));
-	lists.runs.front()->lead = p_lead;
+	lists.runs.front()->way_here = p_way_here;
 	begin_runs(previous, lists.runs, p_run->came_from.is_valid() ? p_run->came_from : p_run->state);
 }
 
@@ -422,7 +422,7 @@ bool SCMachineBase::take_transition(SCRun *p_run, const StringName &p_event, con
 		return true;
 	}
 
-	const SCLead lead = led_by(event, p_run);
+	const SCWayHere way_here = led_by(event, p_run);
 	last_event_name = event;
 	last_data = p_data;
 	const auto &senders = SCMachineShared::get().senders;
@@ -430,7 +430,7 @@ bool SCMachineBase::take_transition(SCRun *p_run, const StringName &p_event, con
 	last_sender = sender == senders.end() ? 0 : sender->second;
 
 	if (taken->store_data_in.is_empty() || p_data.get_type() == Variant::NIL) {
-		follow_transition(p_run, target, lead);
+		follow_transition(p_run, target, way_here);
 		return true;
 	}
 	// Storing can lead anywhere, and away with the design.
@@ -438,14 +438,14 @@ bool SCMachineBase::take_transition(SCRun *p_run, const StringName &p_event, con
 	const Ref<SCMachineState> kept = target;
 	const bool stored_new = call(SC_NAME("_core_store_event_data"), store_in, p_data);
 	const uint64_t newest_before = last_serial;
-	follow_transition(p_run, target, lead);
+	follow_transition(p_run, target, way_here);
 	if (stored_new && _core_is_watching()) {
 		hear_of(store_in, (int64_t)newest_before);
 	}
 	return true;
 }
 
-void SCMachineBase::follow_transition(SCRun *p_run, SCMachineState *p_target, const SCLead &p_lead) {
+void SCMachineBase::follow_transition(SCRun *p_run, SCMachineState *p_target, const SCWayHere &p_way_here) {
 	if (!begun || leaving > 0) {
 		return;
 	}
@@ -456,9 +456,9 @@ void SCMachineBase::follow_transition(SCRun *p_run, SCMachineState *p_target, co
 	// Storing the event's data can have led elsewhere already.
 	SCRun *own = p_run->alive ? p_run : run_of_state(p_run->state.ptr());
 	if (own && own->state.ptr() == p_target) {
-		restart_run(own, p_lead);
+		restart_run(own, p_way_here);
 	} else {
-		switch_to_state(p_target, p_lead);
+		switch_to_state(p_target, p_way_here);
 	}
 }
 

@@ -1,10 +1,10 @@
 // Where a machine comes back to that leads out of its scene, or has paused the game.
 //
 // Its last state is the door that it went through. Coming back into that would lead out again, and beginning anew would lock
-// the door whose key is used up. So it comes back to the state from which something outside last led it on: the player, a
-// touch, another machine, or what a Check found. Whatever followed by itself, such as a door that creaks before the screen
-// fades, is still to come then. If nothing outside ever led it on, it begins anew; so it does when its time was up, which
-// would be up again at once. And who has died stays as he is.
+// the door whose key is used up. So it comes back to the state from which others last led it on: the player, a touch, another
+// machine, or what a Check found. Whatever followed by itself, such as a door that creaks before the screen fades, is still to
+// come then. If others never led it on, it begins anew; so it does when its time was up, which would be up again at once. And
+// who has died stays as he is.
 //
 // Nobody comes back into a pause or an open menu, nor into a state that asks the player something.
 //
@@ -39,30 +39,30 @@ void SCMachineBase::send_event_led_by(SCLedBy p_by, const StringName &p_event_na
 }
 
 /// p_event: empty when somebody has named the next state himself. p_run: where it is heard.
-SCLead SCMachineBase::led_by(const StringName &p_event, const SCRun *p_run) {
+SCWayHere SCMachineBase::led_by(const StringName &p_event, const SCRun *p_run) {
 	const SCLedBy said = std::exchange(sent_by, SCLedBy::SENDER);
 	const SCRun *teller = Telling::now && &Telling::now->machine != this ? Telling::now->machine.calling : nullptr;
-	const bool is_answer = teller && teller->lead.asked_by == get_instance_id();
-	SCLead lead;
+	const bool is_answer = teller && teller->way_here.asked_by == get_instance_id();
+	SCWayHere way_here;
 	if (said == SCLedBy::ITS_END || said == SCLedBy::USED_UP || p_event == SC_NAME("FINISHED") || is_answer ||
 			(said == SCLedBy::SENDER && calling)) {
 		if (const SCRun *before = calling && calling->alive ? calling : p_run) {
-			lead = before->lead;
+			way_here = before->way_here;
 		}
-		lead.by = said == SCLedBy::USED_UP ? said : SCLedBy::ITS_END;
+		way_here.by = said == SCLedBy::USED_UP ? said : SCLedBy::ITS_END;
 	} else {
 		if (teller) {
-			lead = {SCLedBy::OUTSIDE, teller->lead.saved_game, Telling::now->machine.get_instance_id(),
-					teller->lead.since};
+			way_here = {SCLedBy::OTHERS, teller->way_here.saved_game, Telling::now->machine.get_instance_id(),
+					teller->way_here.since};
 		}
 		const SCMachineState *from = p_run ? p_run->state.ptr() : current_state;
-		lead.from = from ? (uint64_t)from->get_instance_id() : 0;
-		lead.since = SCMachineShared::get().runs_made + 1;
+		way_here.from = from ? (uint64_t)from->get_instance_id() : 0;
+		way_here.since = SCMachineShared::get().runs_made + 1;
 	}
 	if (p_event == SC_NAME("DIED")) {
-		lead.by = SCLedBy::DEATH;
+		way_here.by = SCLedBy::DEATH;
 	}
-	return lead;
+	return way_here;
 }
 
 /// Most machines neither lead out of a scene nor save it or pause the game.
@@ -113,10 +113,10 @@ void SCMachineBase::note_way_back(const Spot &p_spot, const SCMachineState *p_to
 		how = SCFormerState::BY_DEATH;
 	} else if (p_by == SCLedBy::USED_UP) {
 		how = SCFormerState::USED_UP;
-	} else if (p_by == SCLedBy::OUTSIDE && keep_if_fit(run, Array(), kept)) {
-		how = SCFormerState::FROM_OUTSIDE;
+	} else if (p_by == SCLedBy::OTHERS && keep_if_fit(run, Array(), kept)) {
+		how = SCFormerState::BY_OTHERS;
 	}
-	if (how != SCFormerState::FROM_OUTSIDE) {
+	if (how != SCFormerState::BY_OTHERS) {
 		kept.states.clear();
 		for (const SCRun *each : live_runs()) {
 			if (each->is_within(run)) {
@@ -198,7 +198,7 @@ bool SCMachineBase::find_way_back(
 	}
 	for (; !here.empty(); here.pop_back()) {
 		const SCFormerState &before = *here.back();
-		if (before.left == SCFormerState::FROM_OUTSIDE) {
+		if (before.left == SCFormerState::BY_OTHERS) {
 			note_way_there();
 			r_back.states.insert(r_back.states.end(), before.states.begin(), before.states.end());
 			return true;
@@ -217,7 +217,7 @@ bool SCMachineBase::find_way_back(
 		}
 	}
 	// Most machines note no ways, but for the last step.
-	auto *from = Object::cast_to<SCMachineState>(ObjectDB::get_instance(p_run->lead.from));
+	auto *from = Object::cast_to<SCMachineState>(ObjectDB::get_instance(p_run->way_here.from));
 	if (needs_way_back() || !from ||
 			(p_run->parent && p_run->parent->state->inner_slot_of(from) != (int)p_run->parent_slot)) {
 		return false;
@@ -248,21 +248,21 @@ Dictionary SCMachineBase::_core_doing_on_return(const Array &p_menus) {
 
 void SCMachineBase::_core_lead_out() {
 	for (SCRun *run = calling; run; run = run->parent) {
-		run->lead.leads_out = true;
+		run->way_here.leads_out = true;
 	}
 }
 
 void SCMachineBase::_core_take_way_on() {
 	const Hold hold(this);
 	for (SCRun *run : live_runs()) {
-		has_waiting_checks |= std::exchange(run->lead.leads_out, false);
+		has_waiting_checks |= std::exchange(run->way_here.leads_out, false);
 	}
 	check_waiting_runs();
 }
 
 SCMachineBase::WayOn SCMachineBase::way_on_return(SCRun *p_run) {
 	SCMachineState *to = nullptr;
-	if (!p_run->lead.leads_out || find_transition(p_run, SC_NAME("FINISHED"), to) < 0) {
+	if (!p_run->way_here.leads_out || find_transition(p_run, SC_NAME("FINISHED"), to) < 0) {
 		return {};
 	}
 	SCMachineState *outermost = to;
@@ -301,17 +301,17 @@ bool SCMachineBase::find_way_on(SCRun *p_run, const std::vector<SCFormerState> &
 
 // ---- Menus that another machine has asked for ----
 
-SCLead SCMachineBase::running_lead() {
+SCWayHere SCMachineBase::running_way_here() {
 	const SCRun *run = asked_run();
-	return run ? run->lead : SCLead();
+	return run ? run->way_here : SCWayHere();
 }
 
-Node *SCMachineBase::_core_asked_by() { return node_of(running_lead().asked_by); }
+Node *SCMachineBase::_core_asked_by() { return node_of(running_way_here().asked_by); }
 
-Array SCMachineBase::_core_states_since(int64_t p_lead) {
+Array SCMachineBase::_core_states_since(int64_t p_way_here) {
 	Array states;
 	for (const SCRun *run : live_runs()) {
-		if (p_lead != 0 && run->lead.since == (uint64_t)p_lead) {
+		if (p_way_here != 0 && run->way_here.since == (uint64_t)p_way_here) {
 			states.push_back(run->state);
 		}
 	}
@@ -353,13 +353,13 @@ Dictionary SCMachineBase::_core_doing_anew_in(const Ref<Resource> &p_state) {
 
 /// Whoever has asked for it may end the game while the other one goes on, so each has a number of his own.
 void SCMachineBase::note_saved_game(SCRun *p_run) {
-	if (p_run->lead.saved_game) {
+	if (p_run->way_here.saved_game) {
 		return;
 	}
-	p_run->lead.saved_game = SCLead::new_saved_game();
+	p_run->way_here.saved_game = SCWayHere::new_saved_game();
 	// It may also have somebody else end the game.
 	knows_way_back = true;
-	SCMachineBase *asking = node_of<SCMachineBase>(p_run->lead.asked_by);
+	SCMachineBase *asking = node_of<SCMachineBase>(p_run->way_here.asked_by);
 	if (asking && asking->calling) {
 		asking->note_saved_game(asking->calling);
 	} else if (asking) {
@@ -377,13 +377,13 @@ void SCMachineBase::_core_note_saved_game() {
 	}
 }
 
-int64_t SCMachineBase::_core_saved_game() const { return calling ? calling->lead.saved_game : 0; }
+int64_t SCMachineBase::_core_saved_game() const { return calling ? calling->way_here.saved_game : 0; }
 
 Array SCMachineBase::_core_saved_games() {
 	Array games;
 	for (const SCRun *run : live_runs()) {
-		if (run->lead.saved_game && needs_way_back()) {
-			games.push_back(run->lead.saved_game);
+		if (run->way_here.saved_game && needs_way_back()) {
+			games.push_back(run->way_here.saved_game);
 		}
 	}
 	return games;
@@ -392,7 +392,7 @@ Array SCMachineBase::_core_saved_games() {
 bool SCMachineBase::_core_turn_back_from(int64_t p_saved_game) {
 	bool turns_back = false;
 	for (SCRun *run : live_runs()) {
-		run->turns_back = p_saved_game && run->lead.saved_game == p_saved_game && needs_way_back();
+		run->turns_back = p_saved_game && run->way_here.saved_game == p_saved_game && needs_way_back();
 		turns_back |= run->turns_back;
 	}
 	return turns_back;

@@ -21,7 +21,7 @@ void tell_of_signal(SCMachineBase *machine, Object *action, const SCCalledWith &
 	const bool is_an_end =
 			signal == SC_NAME("finished") || signal == SC_NAME("animation_finished") || signal == SC_NAME("timeout");
 	pass_on(machine, SC_SETTING(action, store_argument_in), SC_SETTING(action, event_name), told[(int)which - 1],
-			is_an_end ? SCLedBy::ITS_END : SCLedBy::OUTSIDE);
+			is_an_end ? SCLedBy::ITS_END : SCLedBy::OTHERS);
 }
 
 /// It tells of a node on its way out of the tree. A child that came below that now would never leave the tree, and the

@@ -7,6 +7,6 @@
 /// on then; see machine/way_back.cpp.
 inline void send_for_player(SCMachineBase *machine, const StringName &event, const Variant &data = Variant()) {
 	if (!event.is_empty() && machine->still_here()) {
-		machine->send_event_led_by(SCLedBy::OUTSIDE, event, data);
+		machine->send_event_led_by(SCLedBy::OTHERS, event, data);
 	}
 }

@@ -143,7 +143,7 @@ private:
 				sets |= !goes_on || !Object::cast_to<SCSetVariableAction>(other);
 			}
 		}
-		return !counts ? SCLedBy::OUTSIDE : sets ? SCLedBy::ITS_END : SCLedBy::USED_UP;
+		return !counts ? SCLedBy::OTHERS : sets ? SCLedBy::ITS_END : SCLedBy::USED_UP;
 	}
 
 	static bool works_on(const SCMachineAction *action, const Variant &path) {

@@ -118,7 +118,7 @@ void SCPauseGameAction::_set_mouse_before_pause(int64_t mode) { set_mouse_behind
 struct SCPause {
 	uint64_t machine;
 	uint64_t state;
-	SCLead lead;
+	SCWayHere way_here;
 
 	/// Null for one that is gone, and when somebody else has let the game run again.
 	SCMachineBase *machine_there() const {
@@ -135,8 +135,8 @@ Array SCPauseGameAction::_pauses() {
 			Dictionary about;
 			about["machine"] = machine;
 			about["state"] = ObjectDB::get_instance(each.state);
-			about["asked_by"] = ::node_of(each.lead.asked_by);
-			about["asked_since"] = each.lead.asked_since;
+			about["asked_by"] = ::node_of(each.way_here.asked_by);
+			about["asked_since"] = each.way_here.asked_since;
 			all.push_back(about);
 		}
 	}
@@ -166,7 +166,7 @@ void SCPauseGameAction::pause(SceneTree *tree, SCMachineBase *machine) {
 	const uint64_t id = machine->get_instance_id();
 	if (std::none_of(pauses.begin(), pauses.end(), [id](const SCPause &each) { return each.machine == id; })) {
 		const Ref<Resource> state = machine->running_state();
-		pauses.push_back({id, state.is_valid() ? (uint64_t)state->get_instance_id() : 0, machine->running_lead()});
+		pauses.push_back({id, state.is_valid() ? (uint64_t)state->get_instance_id() : 0, machine->running_way_here()});
 	}
 	ends_with_absence = false;
 	tree->set_pause(true);
