@@ -337,10 +337,11 @@ TEST_F(MachineNodeTest, ForgetsThePathsOfNodesThatAreGone) {
 		}
 		// Calls that wait for the frame's end need room, too.
 		idle();
-		return OS::get_singleton()->get_static_memory_usage();
+		return (int64_t)OS::get_singleton()->get_static_memory_usage();
 	};
-	const uint64_t before = spawn(0);
-	EXPECT_LT(spawn(1), before + 20'000);
+	const int64_t first = spawn(0), second = spawn(1), third = spawn(2);
+	// A table of the engine's may just be full in one of them.
+	EXPECT_LT(std::min(second - first, third - second), 20'000);
 }
 
 TEST_F(MachineNodeTest, BelongsToTheNodeThatItIsPutUnder) {
