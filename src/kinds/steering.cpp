@@ -194,13 +194,17 @@ bool stands(const Character *body, const SCStride &stride) {
 	return frame - last_driven_frame(body) <= JUST_NOW && body->get_real_velocity().length() < SHARE * stride.speed;
 }
 
-/// The normal of the wall that a character leans on; zero without one. Seen from the side, a wall leaves no way along
-/// it.
-Vector2 wall_beside(CharacterBody2D *body, bool falls) {
-	const Ref<KinematicCollision2D> hit = falls ? Ref<KinematicCollision2D>() : body->get_last_slide_collision();
-	return hit.is_valid() ? hit->get_normal() : Vector2();
+/// The normal of the wall that a character leans on; zero without one. At a corner he leans on two, and what counts is the one
+/// that is in his way. Seen from the side, a wall leaves no way along it.
+Vector2 wall_beside(CharacterBody2D *body, const Vector2 &way, bool falls) {
+	Vector2 wall;
+	for (int i = 0; !falls && i < body->get_slide_collision_count(); i++) {
+		const Vector2 normal = body->get_slide_collision(i)->get_normal();
+		wall = wall == Vector2() || way.dot(normal) <= way.dot(wall) ? normal : wall;
+	}
+	return wall;
 }
-Vector3 wall_beside(CharacterBody3D *body, bool) {
+Vector3 wall_beside(CharacterBody3D *body, const Vector3 &, bool) {
 	const Vector3 normal = body->is_on_wall() ? body->get_wall_normal() : Vector3();
 	return Vector3(normal.x, 0, normal.z).normalized();
 }
@@ -215,7 +219,7 @@ bool is_held_off(Node *body, double distance, const SCStride &stride) {
 	bool held_off = false;
 	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
 		const auto none = decltype(character->get_velocity())();
-		held_off = distance <= half_a_metre(none) && wall_beside(character, stride.falls) != none;
+		held_off = distance <= half_a_metre(none) && wall_beside(character, none, stride.falls) != none;
 	});
 	return held_off;
 }
@@ -338,6 +342,7 @@ V way_past(Character *body, const Character *other, const V &way) {
 } // namespace
 
 Variant corner_past_wall(Node *body, const Variant &corner, const SCStride &stride) {
+	constexpr float GRAZES = 0.01f;
 	Variant past = corner;
 	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
 		const auto here = character->get_global_position();
@@ -350,10 +355,14 @@ Variant corner_past_wall(Node *body, const Variant &corner, const SCStride &stri
 		if (!stands(character, stride)) {
 			return;
 		}
-		const auto wall = wall_beside(character, stride.falls);
+		const auto wall = wall_beside(character, way, stride.falls);
+		const auto ahead = direction_of(way);
 		if (way.dot(wall) < 0) {
 			past = here + way_along(character, wall, way) * (float)length_of(stride);
-		} else if (character->get_velocity().dot(direction_of(way)) > 0.5 * stride.speed) {
+		} else if (wall != decltype(wall)() && ahead.dot(wall) < GRAZES) {
+			// At a corner that he has passed by a hair, the engine holds him on it.
+			past = here + (ahead + wall) * (float)length_of(stride);
+		} else if (character->get_velocity().dot(ahead) > 0.5 * stride.speed) {
 			// With nothing in the way: GodotPhysics3D can hold who slides along a wall on the very spot, until he tries
 			// somewhere else.
 			past = here + turned(way, (double)Engine::get_singleton()->get_physics_frames());

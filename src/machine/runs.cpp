@@ -99,7 +99,7 @@ void SCRun::reset() {
 	resting.clear();
 	passing.clear();
 	former.clear();
-	lead = SCWayHere();
+	way_here = SCWayHere();
 	turns_back = false;
 }
 

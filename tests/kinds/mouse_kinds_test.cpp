@@ -9,6 +9,7 @@
 #include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/canvas_layer.hpp>
+#include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/display_server.hpp>
 #include <godot_cpp/classes/navigation_mesh.hpp>
@@ -523,6 +524,29 @@ TEST_F(ClickToMoveTest, AHeroWalksRoundWalls) {
 	EXPECT_TRUE(went_round);
 	EXPECT_TRUE(is_near(Vector2(250, 50)));
 	EXPECT_EQ(heard(), Words{"arrived"});
+}
+
+/// As the editor makes walkers and rooms, and there are just as wide as each other at a corner.
+TEST_F(ClickToMoveTest, ABoxIsntCaughtAtTheCornersOfATable) {
+	Ref<NavigationPolygon> ground;
+	ground.instantiate();
+	ground->add_outline(PackedVector2Array{Vector2(0, 0), Vector2(600, 0), Vector2(600, 400), Vector2(0, 400)});
+	NavigationRegion2D *room = add<NavigationRegion2D>("Room");
+	room->set_navigation_polygon(ground);
+	solid<StaticBody2D>("Table", Vector2(300, 200), rectangle(200, 100))->reparent(room);
+	room->bake_navigation_polygon(false);
+	run(0.1);
+	for (const float beside : {-40, -20, 0, 20, 40}) {
+		CharacterBody2D *walker = solid<CharacterBody2D>("Walker", Vector2(100, 200 + beside), rectangle(20, 20));
+		play(Array::make(make(CLICK, {{"stop_within", 3}}),
+					 make("SCMoveCharacterAction", {{"direction_variable", "way"}, {"speed", 150}, {"falls", false}})),
+				{{"way", Vector2()}}, walker);
+		const Vector2 goal(500, 200 - beside);
+		click(goal);
+		run(5);
+		EXPECT_LT(walker->get_position().distance_to(goal), 5) << beside;
+		memdelete(walker);
+	}
 }
 
 TEST_F(ClickToMoveTest, AHeroWalksUpToThings) {

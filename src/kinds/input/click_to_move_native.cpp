@@ -81,9 +81,9 @@ void look_for_way(Body *body, Dictionary memory, const V &to, double now) {
 	memory[next()] = 1;
 }
 
-/// Others move the walker. Whoever is slower than this stands.
+/// Others move the walker, and nobody knows how fast. Whoever trembles at a wall is slower than a third of this, and stands.
 SCStride stride_of_walker(const Node *body) {
-	return {.speed = slowest_walk_of(body), .falls = is_seen_from_the_side(body), .delta = 1};
+	return {.speed = 4 * slowest_walk_of(body), .falls = is_seen_from_the_side(body), .delta = 1};
 }
 
 /// Whoever turns any sooner runs into what the way leads round.
