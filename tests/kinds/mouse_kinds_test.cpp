@@ -617,9 +617,9 @@ protected:
 		camera_above(30);
 		run(0.1);
 	}
-	/// Where a hero from the origin is when he says that he has arrived.
-	Vector3 walk_to(const Vector3 &p_goal, double p_speed, double p_within,
-			const Ref<Shape3D> &p_shape = stage::round<SphereShape3D>(0.4f)) {
+	/// At the origin.
+	CharacterBody3D *put_knight(
+			double p_speed, double p_within, const Ref<Shape3D> &p_shape = stage::round<SphereShape3D>(0.4f)) {
 		CharacterBody3D *knight = add<CharacterBody3D>("Knight");
 		CollisionShape3D *shape = memnew(CollisionShape3D);
 		shape->set_shape(p_shape);
@@ -630,6 +630,12 @@ protected:
 					 make("SCMoveCharacterAction", {{"direction_variable", "way"}, {"speed", p_speed}})),
 				{{"way", Vector3()}}, knight);
 		run(0.1);
+		return knight;
+	}
+	/// Where a hero from the origin is when he says that he has arrived.
+	Vector3 walk_to(const Vector3 &p_goal, double p_speed, double p_within,
+			const Ref<Shape3D> &p_shape = stage::round<SphereShape3D>(0.4f)) {
+		CharacterBody3D *knight = put_knight(p_speed, p_within, p_shape);
 		click(root->get_camera_3d()->unproject_position(p_goal));
 		Words all;
 		for (double left = 40 / p_speed; left > 0 && all.empty(); left -= 0.1) {
@@ -663,6 +669,18 @@ TEST_F(ClickToMove3DTest, ABoxIsntCaughtAtTheCornersOfATable) {
 			const Vector3 place = walk_to(goal, 5, 0.3, box(Vector3(width, 0.8f, width)));
 			EXPECT_LT(place.distance_to(goal), 0.5f) << width << " " << goal.x;
 		}
+	}
+}
+
+TEST_F(ClickToMove3DTest, WhoHasArrivedWalksAStepFurther) {
+	build({});
+	const CharacterBody3D *knight = put_knight(3, 0.3);
+	for (const float x : {2.0f, 2.5f}) {
+		click(root->get_camera_3d()->unproject_position(Vector3(x, 0, 0)));
+		for (int frame = 0; frame < 120 && heard().empty(); frame++) {
+			run(FRAME);
+		}
+		EXPECT_NEAR(knight->get_position().x, x, 0.35f);
 	}
 }
 

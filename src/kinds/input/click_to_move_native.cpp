@@ -98,7 +98,7 @@ template <typename Body, typename V>
 std::optional<V> next_corner(Body *body, Dictionary memory, const V &to, double tolerance) {
 	const V here = body->get_global_position();
 	const double now = (double)Time::get_singleton()->get_ticks_msec() / 1000.0;
-	const bool knows_way = memory.has(next()) && distance(memory[path_goal()], to) <= 2 * tolerance &&
+	const bool knows_way = memory.has(next()) && distance(memory[path_goal()], to) <= tolerance &&
 			now - (double)memory[path_at()] <= LOOKS_AGAIN_AFTER;
 	if (!knows_way) {
 		look_for_way(body, memory, to, now);
