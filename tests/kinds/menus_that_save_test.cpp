@@ -53,16 +53,24 @@ protected:
 		file(LEVEL, p_level);
 		change(LEVEL);
 	}
-	void press(const String &p_menu, const char *p_event) {
-		send((String("Screen/") + p_menu + "Page/Button").utf8().get_data(), p_event);
+	/// A room in which a choice is made.
+	void enter_room() {
+		Node *top = level_with_screen();
+		add_menu(top->get_node<Node>("Screen"), "Choice", tells("../../../Room", "chosen"));
+		add_menu(top->get_node<Node>("Screen"), "Menu");
+		put("Room", top, Vector2(),
+				design(Array::make(state("Quiet", Array(), Array::make(transition("enter", "Waiting"))),
+						state("Waiting", Array::make(tells("../../Screen/Choice", "open")),
+								Array::make(transition("chosen", "Quiet"))))));
+		enter(top);
+	}
+	void press(const std::string &p_menu, const char *p_event) {
+		send(("Screen/" + p_menu + "Page/Button").c_str(), p_event);
 		run(0.05);
 	}
-	void expect_open(const String &p_menu, bool p_open, const std::string &p_how) {
-		const Node *menu = in_scene((String("Screen/") + p_menu).utf8().get_data());
-		EXPECT_EQ(machine_in(const_cast<Node *>(menu))->get("current_state").stringify(), p_open ? "Open" : "Shut")
-				<< p_how;
-		EXPECT_EQ(in_scene((String("Screen/") + p_menu + "Page").utf8().get_data())->get("visible"), Variant(p_open))
-				<< p_how;
+	void expect_open(const std::string &p_menu, bool p_open, const std::string &p_how) {
+		EXPECT_EQ(state_of(("Screen/" + p_menu).c_str()), p_open ? "Open" : "Shut") << p_how;
+		EXPECT_EQ(in_scene(("Screen/" + p_menu + "Page").c_str())->get("visible"), Variant(p_open)) << p_how;
 	}
 };
 
@@ -90,14 +98,7 @@ TEST_F(MenusThatSaveTest, OnesThatStayOpenHearKeysAndOthersAreShut) {
 }
 
 TEST_F(MenusThatSaveTest, AChoiceThatSomebodyWaitsForIsAskedForAgain) {
-	Node *top = level_with_screen();
-	add_menu(top->get_node<Node>("Screen"), "Choice", tells("../../../Room", "chosen"));
-	add_menu(top->get_node<Node>("Screen"), "Menu");
-	put("Room", top, Vector2(),
-			design(Array::make(state("Quiet", Array(), Array::make(transition("enter", "Waiting"))),
-					state("Waiting", Array::make(tells("../../Screen/Choice", "open")),
-							Array::make(transition("chosen", "Quiet"))))));
-	enter(top);
+	enter_room();
 	for (const bool is_asked_for : {true, false}) {
 		const std::string how = is_asked_for ? "a reward" : "a shop that the player opens";
 		send(is_asked_for ? "Room" : "Screen/Choice", is_asked_for ? "enter" : "open");
@@ -120,6 +121,24 @@ TEST_F(MenusThatSaveTest, AChoiceThatSomebodyWaitsForIsAskedForAgain) {
 		send("Screen/Choice", "shut");
 		EXPECT_EQ(state_of("Room"), "Quiet") << how;
 		EXPECT_FALSE(tree->is_paused()) << how;
+	}
+}
+
+TEST_F(MenusThatSaveTest, AChoiceThatHasComeSinceIsOver) {
+	enter_room();
+	send("Screen/Menu", "open");
+	press("Menu", "save");
+	for (const char *time : {"loaded", "saved again in that pause, and loaded"}) {
+		send("Screen/Menu", "shut");
+		send("Room", "enter");
+		expect_open("Choice", true, time);
+		send("Screen/Menu", "open");
+		press("Menu", "load");
+		expect_open("Choice", false, time);
+		expect_open("Menu", true, time);
+		EXPECT_TRUE(tree->is_paused()) << time;
+		EXPECT_EQ(state_of("Room"), "Quiet") << time;
+		press("Menu", "save");
 	}
 }
 

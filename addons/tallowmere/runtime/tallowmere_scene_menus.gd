@@ -128,7 +128,7 @@ static func is_on_screen(node: Node) -> bool:
 # Pause Game sees to that for what it keeps running. Others are made so in the editor.
 static func _runs_on_in_pause(node: Node) -> bool:
 	return (node.process_mode in [Node.PROCESS_MODE_ALWAYS, Node.PROCESS_MODE_WHEN_PAUSED]
-			and not node is SCMachine and is_on_screen(node))
+			and not node is SCMachine and is_on_screen(node) and node.get(&"visible"))
 
 
 # What the machine does when somebody comes back, and its menus are shut. What it shows from its first state on is no menu.
