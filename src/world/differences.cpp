@@ -19,7 +19,6 @@
 
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/node3d.hpp>
-#include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/core/class_db.hpp>
 
 #include <algorithm>
@@ -166,16 +165,6 @@ Ref<Resource> made_again(const Variant &noted, Resource *then) {
 	return own;
 }
 
-Ref<Resource> loaded(const String &path) {
-	ResourceLoader *loader = ResourceLoader::get_singleton();
-	const auto load = [&](const String &file) {
-		return lies_in_project(file) && loader->exists(file) ? loader->load(file) : Ref<Resource>();
-	};
-	// What was made in the inspector lies in the file of a scene, and the engine finds it only while that is loaded.
-	const Ref<Resource> around = path.contains("::") ? load(path.get_slice("::", 0)) : Ref<Resource>();
-	return load(path);
-}
-
 struct Noted {
 	const Dictionary properties, files, within;
 
@@ -201,7 +190,7 @@ struct Noted {
 		}
 		if (files.has(name) || within.has(name)) {
 			const Ref<Resource> found =
-					files.has(name) ? loaded(files[name]) : made_again(within[name], resource_in(then));
+					files.has(name) ? load_from_project(files[name]) : made_again(within[name], resource_in(then));
 			return may_hold(property, found.ptr()) ? std::optional<Variant>(found) : std::nullopt;
 		}
 		// It was as in its file. What can't be noted may have been there then, too.

@@ -5,6 +5,7 @@
 #include "common/names.h"
 #include "sc_native_actions.h"
 
+#include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 
 namespace {
@@ -79,6 +80,16 @@ void note_parts_of_copy(Node *copy, const String &scene_file) {
 
 bool lies_in_project(const String &p_path) { return p_path.begins_with("res://") && !p_path.contains(".."); }
 
+Ref<Resource> load_from_project(const String &p_path) {
+	ResourceLoader *loader = ResourceLoader::get_singleton();
+	const auto load = [loader](const String &file) {
+		return lies_in_project(file) && loader->exists(file) ? loader->load(file) : Ref<Resource>();
+	};
+	// What was made in the inspector lies in the file of a scene, and the engine finds it only while that is loaded.
+	const Ref<Resource> around = p_path.contains("::") ? load(p_path.get_slice("::", 0)) : Ref<Resource>();
+	return load(p_path);
+}
+
 void note_made_of(Node *p_made, const String &p_origin) {
 	if (!p_origin.is_empty()) {
 		p_made->set_meta(made_of_note(), p_origin);
@@ -142,5 +153,5 @@ SC_NATIVES(origins) {
 	register_native_helper("home_of", &helper_of<&home_for_script>);
 	register_native_helper("made_of", &helper_of<&made_of_for_script>);
 	register_native_helper("keep_home", &helper_of<&keep_home_for_script>);
-	register_native_helper("lies_in_project", &helper_of<&lies_in_project>);
+	register_native_helper("load_from_project", &helper_of<&load_from_project>);
 }

@@ -3,11 +3,14 @@
 #pragma once
 
 #include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/classes/resource.hpp>
 
 using namespace godot;
 
 /// Players may have changed a saved game, so nothing that one names comes from anywhere else.
 bool lies_in_project(const String &p_path);
+/// Null for what isn't there.
+Ref<Resource> load_from_project(const String &p_path);
 
 /// Notes on a node what it is made of, so that its scene can make it again: see tallowmere_scene_origins.gd. One that comes out
 /// of a scene of the project says so by itself.

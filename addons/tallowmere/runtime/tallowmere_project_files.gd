@@ -18,13 +18,7 @@ static func find(note: Variant) -> Resource:
 	if note is Array and note.size() == 3:
 		var item := find(note.slice(0, 2)) as SCItem
 		return SCItemStack.of(item, note[2]) if item and note[2] is int and note[2] > 0 else null
-	if (not note is Array or note.size() != 2 or not note[0] is String or not note[1] is Dictionary
-			or not SCMachineBase.native_helper(&"lies_in_project", [note[0]])):
+	if not note is Array or note.size() != 2 or not note[0] is String or not note[1] is Dictionary:
 		return null
-	# What was made in the inspector lies in the file of a scene, and the engine finds it only while that is loaded.
-	var around: String = note[0].get_slice("::", 0)
-	var _loaded := load(around) if around != note[0] and ResourceLoader.exists(around) else null
-	if not ResourceLoader.exists(note[0]):
-		return null
-	var thing := load(note[0])
+	var thing: Resource = SCMachineBase.native_helper(&"load_from_project", [note[0]])
 	return SCDropLootAction.with_numbers(thing, note[1]) if thing is SCItem and note[1] else thing

@@ -183,10 +183,12 @@ func _give_focus_back() -> void:
 # A pause that has begun since ends, unless its menu was open then, too: that stays as it is now. Who has paused the game isn't
 # always in the record with its states: it may have saved the game itself, or loads it now.
 func _end_later_pauses() -> void:
+	if not _asking:
+		return
 	var path_of := {}
 	for path in _nodes:
 		path_of[_nodes[path]] = path
-	for pause in SCPauseGameAction._pauses() if _asking else []:
+	for pause in SCPauseGameAction._pauses():
 		var machine: Node = pause.machine
 		var about := _about(path_of.get(machine, ""))
 		var open := SceneMenus.open_in(_scene, path_of, [machine])
