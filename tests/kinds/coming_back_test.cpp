@@ -1379,11 +1379,17 @@ TEST_F(ComingBackTest, WhoeverStoodStillForATalkWalksOnAfterIt) {
 	box->set_name("Box");
 	box->set_script(add_on("dialogue_box.gd"));
 	top->add_child(box);
-	does<Node2D>("Villager", top, Array::make(make("SCStartDialogueAction", {{"conversation", talk}})));
+	does<Node2D>("Hands", player,
+			Array::make(make("SCInteractionAction", {{"usable_group", "talkative"}, {"used_event", "go"}})));
+	does<Node2D>("Villager", top, Array::make(make("SCStartDialogueAction", {{"conversation", talk}})))
+			->add_to_group("talkative", true);
 	enter(top);
+	send("Villager", "go");
 	go();
 	expect_each_time([&](const char *how) {
 		EXPECT_FALSE(in_scene("Player")->can_process()) << how;
+		const Node *prompt = scene()->find_child("Prompt", true, false);
+		EXPECT_FALSE(prompt && prompt->get("visible")) << "it lies over the words " << how;
 		in_scene("Box")->emit_signal("moved_on");
 		EXPECT_TRUE(in_scene("Player")->can_process()) << how;
 		EXPECT_EQ(in_scene("Player")->get("disable_mode"), Variant(CollisionObject2D::DISABLE_MODE_REMOVE)) << how;

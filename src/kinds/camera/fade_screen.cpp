@@ -11,7 +11,7 @@ void SCFadeScreenAction::_bind_methods() {
 			 "For a plain fade across a change of scene, Change Scene's own fade is enough. Like Change Scene's fade "
 			 "it counts real seconds, so it keeps going while the game is paused or slowed down, and it carries on to "
 			 "the end even when the state is left before it is done. Loading a scene with Save Game uncovers the "
-			 "screen.");
+			 "screen. A pause menu is seen over the colour when its CanvasLayer has a Layer above 128.");
 	setting<&K::fade>(choices<K::Fade>({{"OUT", "Out"}, {"IN", "In"}}),
 			"Out covers the screen with the colour. In takes it away again.");
 	setting<&K::fade_colour>(
