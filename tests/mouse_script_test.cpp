@@ -144,6 +144,11 @@ TEST_F(ShownMouseScriptTest, EscapeFreesTheMouseAndAClickTakesItBack) {
 	EXPECT_TRUE(is_captured()) << "nobody looks around with it";
 
 	ask("hold_for_looking", tree, true);
+	tree->set_pause(true);
+	press_escape();
+	idle();
+	EXPECT_TRUE(is_captured()) << "it puts away a letter";
+	tree->set_pause(false);
 	press_escape();
 	idle();
 	EXPECT_FALSE(is_captured());
