@@ -318,6 +318,54 @@ TEST_F(ShownTalksAndQuestsTest, WhatElseIsOnTheScreenWorksWhileSomebodyTalks) {
 	EXPECT_EQ(opened, 2);
 }
 
+TEST_F(TalksAndQuestsTest, AQuestionComesBackAfterOthersHaveTalked) {
+	const Ref<Resource> question = dialogue("Guard",
+			Array::make(line("a", "Halt!", "b"),
+					line("b", "Friend?", "", Array::make(answer("Yes", "", {{"send_event", "yes"}})))));
+	const auto ask = [&] {
+		play_states(Array::make(state("Asks", Array::make(talk(question)), Array::make(transition("yes", "Glad"))),
+				state("Glad", Array())));
+		return machine;
+	};
+	Node *const guard = ask();
+	box->emit_signal("moved_on");
+	Node *const other_guard = ask();
+	have(dialogue("Bottle", Array::make(line("a", "It is empty.", "b"), line("b", "Quite empty.", ""))));
+	EXPECT_EQ(words_in(box), "It is empty.");
+	box->emit_signal("moved_on");
+	idle();
+	EXPECT_EQ(words_in(box), "Quite empty.");
+	box->emit_signal("moved_on");
+	EXPECT_EQ(now(), "Silent");
+	idle();
+	EXPECT_EQ(words_in(box), "Friend?") << "where it was";
+	EXPECT_FALSE(hero->can_process());
+	box->emit_signal("answered", 0);
+	EXPECT_EQ(guard->get("current_state").stringify(), "Glad");
+	idle();
+	EXPECT_EQ(words_in(box), "Halt!") << "the other one has waited, too";
+	memdelete(other_guard);
+	EXPECT_FALSE(is_talking(box));
+	EXPECT_TRUE(hero->can_process());
+}
+
+TEST_F(TalksAndQuestsTest, AHitStopDoesNotLastAsLongAsTheTalk) {
+	const auto speed = [] { return Engine::get_singleton()->get_time_scale(); };
+	play_states(Array::make(state("Hit",
+									Array::make(make("SCSetTimeScaleAction", {{"time_scale", 0.05}}),
+											make("SCWaitAction", {{"seconds", 0.1}, {"real_time", true}})),
+									Array::make(transition("FINISHED", "Free"))),
+						state("Free", Array())),
+			{}, hero);
+	EXPECT_EQ(speed(), 0.05);
+	have(dialogue("Boss", Array::make(line("a", "Argh!", ""))));
+	EXPECT_EQ(speed(), 1);
+	box->emit_signal("moved_on");
+	EXPECT_EQ(speed(), 0.05) << "the rest of it";
+	run(0.2);
+	EXPECT_EQ(speed(), 1);
+}
+
 TEST_F(ShownTalksAndQuestsTest, TheMouseComesBackWhateverEndsFirst) {
 	const Ref<Resource> talk = dialogue("Guard", Array::make(line("hello", "Go away.", "")));
 	const auto look = [&] { return play(Array::make(make("SCMouseLookAction")), {}, add<Node3D>("Eyes")); };

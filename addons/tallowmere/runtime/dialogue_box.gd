@@ -11,6 +11,8 @@ signal moved_on
 signal answered(index: int)
 ## Another dialogue needs the box.
 signal taken_over
+## A dialogue has left the box, and the next one can have it.
+signal given_back
 
 const Keys := preload("res://addons/tallowmere/runtime/tallowmere_input.gd")
 const Presses := preload("res://addons/tallowmere/runtime/tallowmere_presses.gd")
