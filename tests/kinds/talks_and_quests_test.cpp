@@ -310,12 +310,14 @@ TEST_F(ShownTalksAndQuestsTest, WhatElseIsOnTheScreenWorksWhileSomebodyTalks) {
 	EXPECT_EQ(resumed, 4);
 	EXPECT_EQ(now(), "Talks");
 	menu->hide();
-	notes->grab_focus();
-	have(meow);
-	run(0.05);
-	press(KEY_ENTER);
-	EXPECT_EQ(now(), "Silent");
-	EXPECT_EQ(opened, 2);
+	for (const Array &answers : {Array::make(answer("Yes?", "")), Array()}) {
+		notes->grab_focus();
+		have(dialogue("Dog", Array::make(line("a", "Woof.", "", answers))));
+		run(0.05);
+		press(KEY_ENTER);
+		EXPECT_EQ(now(), "Silent");
+		EXPECT_EQ(opened, 2);
+	}
 }
 
 TEST_F(TalksAndQuestsTest, AQuestionComesBackAfterOthersHaveTalked) {

@@ -60,6 +60,7 @@ func is_talking() -> bool:
 ## Shows a line with who says it, their picture and the answers to choose from.
 func show_line(speaker: String, words: String, portrait: Texture2D, answers: PackedStringArray, _actor: Variant) -> void:
 	if not _talking:
+		_note_selected()
 		# The state that talks may also show answers of its own.
 		_note_selected.call_deferred()
 	_talking = true

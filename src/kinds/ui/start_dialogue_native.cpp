@@ -3,6 +3,7 @@
 // Nearly every step runs code of the game: an answer's change can lead out of the state, a box can be freed or taken by
 // another dialogue. A Talk is looked up anew for each of them by the action's memory, which says whether it still goes on.
 #include "common/ids.h"
+#include "common/kept_memory.h"
 #include "common/twins.h"
 #include "design/state.h"
 #include "kinds/action_shapes.h"
@@ -282,9 +283,8 @@ struct Talk {
 		}
 		Object *dialogue = live_object(SC_SETTING(action, conversation));
 		const StringName finished_event = SC_SETTING(action, finished_event);
-		const Callable finish = memory[SC_NAME("finish")];
 		const uint64_t machine_id = machine->get_instance_id();
-		release(memory);
+		const Callable finish = end();
 		quest_script().call(SC_NAME("talked"), dialogue, machine->is_inside_tree() ? machine->get_tree() : nullptr);
 		finish.call();
 		if (!finished_event.is_empty() && ObjectDB::get_instance(machine_id)) {
@@ -293,13 +293,17 @@ struct Talk {
 	}
 
 	/// The box goes to somebody else, or is gone: the state goes on, and nobody hears that the talk was had.
-	void break_off() {
-		const Callable finish = memory[SC_NAME("finish")];
-		release(memory);
-		finish.call();
-	}
+	void break_off() { end().call(); }
 
 private:
+	/// Gives what finishes the action. Whoever comes back to a talk that is over has it anew.
+	Callable end() {
+		const Callable finish = memory[SC_NAME("finish")];
+		release(memory);
+		memory.erase(SC_NAME("line"));
+		return finish;
+	}
+
 	/// Null once the talk has left it, and while it waits for it.
 	Node *open_box() const {
 		return is_over() || memory.has(SC_NAME("waits")) ? nullptr : live_node(memory.get(SC_NAME("box"), Variant()));
@@ -432,6 +436,16 @@ void make_way(Talk &talk, const Variant &) {
 
 // ---- The action ----
 
+/// One that was saved in its midst knows where it was, and whether it waited. All else that it remembers was about that time.
+Dictionary memory_at_its_line(SCMachineBase *machine, int index) {
+	Dictionary memory = kept_memory(machine, index);
+	const Variant line = memory.get(SC_NAME("line"), StringName()), waits = memory.has(SC_NAME("waits"));
+	memory.clear();
+	memory[SC_NAME("line")] = line;
+	memory[SC_NAME("waited")] = waits;
+	return memory;
+}
+
 struct StartDialogue final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		const auto give_up = [&](SCStartDialogueAction::Problem which, Node *there = nullptr) {
@@ -448,12 +462,11 @@ struct StartDialogue final : SCNativeAction {
 			return path.is_empty() ? give_up(SCStartDialogueAction::NO_BOX)
 								   : give_up(SCStartDialogueAction::NO_BOX_THERE, machine_node_at(machine, path));
 		}
-		Talk talk{machine, action, machine->slot(index)};
-		talk.memory.erase(SC_NAME("let_go"));
+		Talk talk{machine, action, memory_at_its_line(machine, index)};
 		talk.memory[SC_NAME("finish")] = machine->finisher(index);
 		talk.memory[SC_NAME("comes_back")] = !leads_on_by_itself(machine->running_state());
 		const uint64_t box_id = box->get_instance_id();
-		if (box->call(SC_NAME("is_talking"))) {
+		if (box->call(SC_NAME("is_talking")) && !talk.memory[SC_NAME("waited")]) {
 			box->emit_signal(SC_NAME("taken_over"));
 		}
 		// The other dialogue's state went on, which may have ended this one, or begun a third dialogue in the box.
