@@ -17,6 +17,7 @@
 #
 #   tallowmere_scene_record.gd    takes it
 #   tallowmere_scene_file.gd      what there is in one, and its file in a saved game
+#   tallowmere_older_saves.gd     makes those of earlier versions such as today's
 #   tallowmere_scene_nodes.gd     who is who
 #   tallowmere_scene_origins.gd   what they were like at first
 #   tallowmere_scene_machines.gd  what machines do and know
