@@ -139,7 +139,13 @@ static func _put_back(scene: Node, record: Dictionary, machine: Node, path: Stri
 # that was saved with them.
 static func values_came(machine: Node, own: Array, global: Array, is_all: bool, path: String) -> void:
 	var scene := _scene_around(machine)
-	var record := SceneFile.read(path) if is_all and FileAccess.file_exists(path) else {}
+	var is_scene_there := FileAccess.file_exists(path)
+	if is_all:
+		Story.kept_apart.clear()
+	elif not is_scene_there:
+		for name in global:
+			Story.kept_apart[name] = true
+	var record := SceneFile.read(path) if is_all and is_scene_there else {}
 	if scene and record.get("scene") == scene.scene_file_path and record.beginning:
 		Story.put_beginning_back(record.beginning)
 	else:

@@ -23,6 +23,9 @@ static var left_behind := {}
 static var spot := &""
 # The names of those who have ever been in a scene that was left, and whether they came along then.
 static var came_along := {}
+# The global variables that have come out of a slot of their own since the last whole game was loaded, such as stars that were
+# won. As keys.
+static var kept_apart := {}
 # The records as CarryOver packs them, each with its `template`, whether it still `waits`, and the name of its
 # `holder`: whoever it waits for, or who has taken it.
 static var _travellers := []
@@ -182,7 +185,10 @@ static func put_back(record: Dictionary, scene: Node) -> void:
 # Files of older games may lack it.
 static func put_beginning_back(beginning: Dictionary) -> void:
 	if beginning:
-		_start_values().assign(NotedValues.all_found(beginning.values))
+		var values := NotedValues.all_found(beginning.values)
+		for name in kept_apart:
+			values[name] = _start_values().get(name)
+		_start_values().assign(values)
 		spot = beginning.spot
 		came_along = beginning.came_along
 		_travellers = beginning.arrived.map(_record_in).filter(func(record): return record.template is SCMachineTemplate)
