@@ -178,6 +178,7 @@ static func leave(scene: Node) -> void:
 			machine.stop()
 	if scene.scene_file_path:
 		Story.left_behind[scene.scene_file_path] = SceneRecord.of(scene)
+	Story.came_from = scene.scene_file_path
 
 
 # The machines of those who are carried over, and of all that they have with them. Whoever is in somebody's hands stays behind.

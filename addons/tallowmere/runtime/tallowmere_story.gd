@@ -19,6 +19,8 @@ const BROUGHT_ALONG := &"_tallowmere_brought_along"
 
 # Scene file -> what had become of it when it was left.
 static var left_behind := {}
+# The file of the scene that was left for the running one.
+static var came_from := ""
 # The name of the spot where the player arrived.
 static var spot := &""
 # The names of those who have ever been in a scene that was left, and whether they came along then.
@@ -34,6 +36,7 @@ static var _travellers := []
 # A new game.
 static func begin() -> void:
 	left_behind = {}
+	came_from = ""
 	spot = &""
 	came_along = {}
 	_travellers = []
@@ -173,6 +176,7 @@ static func note(record: Dictionary) -> void:
 
 static func put_back(record: Dictionary, scene: Node) -> void:
 	begin()
+	came_from = record.came_from
 	for other in record.left_behind:
 		left_behind[other.scene] = other
 	put_beginning_back(record.beginning)
