@@ -322,6 +322,50 @@ TEST_F(ChangingScenesTest, ASceneLeadsOnToTheNextAsItStarts) {
 	}
 }
 
+TEST_F(ChangingScenesTest, ASceneThatLeadsOnAtOnceDoesSoOnEachVisit) {
+	const Ref<Resource> to_cave = make(CHANGE, {{"scene_path", CAVE}}),
+						picks = make(CHANGE, {{"path_variable", "goal"}}),
+						has_key =
+								make("SCVariableCondition", {{"variable_name", "goal"}, {"test", 0}, {"value", "key"}});
+	const Ref<Resource> goal = variable("goal", String(), {{"is_global", true}});
+	const auto leads = [&](const Ref<Resource> &p_action) {
+		return design(Array::make(state("Leading", Array::make(p_action))), Array::make(goal));
+	};
+	const Ref<Resource> gate = design(
+			Array::make(state("Looking",
+								Array::make(make("SCCheckAction", {{"condition", has_key}, {"false_event", "out"}})),
+								Array::make(transition("out", "Away"))),
+					state("Away", Array::make(to_cave))),
+			Array::make(goal));
+	struct Visit {
+		const char *from, *goal, *comes_to;
+	};
+	const struct {
+		const char *name;
+		Ref<Resource> design;
+		std::vector<Visit> visits;
+	} rows[] = {
+			{"Map", leads(picks), {{VILLAGE, CAVE, "Cave"}, {CAVE, CAVE, "Cave"}, {CAVE, VILLAGE, "Village"}}},
+			{"Gate", gate, {{CAVE, "", "Cave"}, {CAVE, "", "Cave"}, {CAVE, "key", "Gate"}}},
+			// Nobody could ever come back to it.
+			{"Film", leads(to_cave), {{VILLAGE, "", "Cave"}, {CAVE, "", "Film"}, {VILLAGE, "", "Film"}}},
+	};
+	for (const auto &[name, guide, visits] : rows) {
+		const String path = vformat("res://%s.tscn", name);
+		Node *top = put(name);
+		put("Hero", top, Vector2(), hero_design);
+		put("Guide", top, Vector2(), guide);
+		file(path.utf8().get_data(), top);
+		for (const Visit &visit : visits) {
+			change(visit.from);
+			ClassDB::class_call_static("SCMachine", "set_global_value", "goal", visit.goal);
+			change(path.utf8().get_data());
+			run(0.1);
+			EXPECT_EQ(running(), visit.comes_to) << name << " from " << visit.from << " " << visit.goal;
+		}
+	}
+}
+
 TEST_F(ChangingScenesTest, AfterGameOverAllBeginsAnew) {
 	give("Hero", "health", 0);
 	give("Hero", "coins", 5);

@@ -942,6 +942,41 @@ TEST_F(SavingScenesTest, ALoadedVariableLeavesAloneWhatElseTheVisitBeganWith) {
 	EXPECT_EQ(held("Hero", "health"), Variant(10)) << "the potion runs out again";
 }
 
+// Such as stars that were won: the next page of results would save them as few as they were.
+TEST_F(SavingScenesTest, ALoadedSceneStartedAgainKeepsWhatHasASlotOfItsOwn) {
+	const Ref<Resource> stars = make(SAVING, {{"variables", Array::make("lives")}});
+	const struct {
+		const char *file;
+		int kept;
+	} rows[] = {{"user://tallowmere/stars.json", 7}, {FILE_PATH, 3}};
+	for (const auto &[file, kept] : rows) {
+		give("Hero", "coins", 50);
+		give("Hero", "lives", 3);
+		change(CAVE);
+		give("Hero", "coins", 55);
+		act(SAVING, doing(SAVE));
+		act(SAVING, doing(SAVE_THE_SCENE));
+		give("Hero", "lives", 7);
+		stars->call("_save", machine_in(in_scene("Hero")), file);
+		change(TITLE);
+		for (const bool next_day : {true, false}) {
+			if (next_day) {
+				change(CAVE);
+			}
+			act(SAVING, doing(LOAD));
+			stars->call("_load", machine_in(in_scene("Hero")), file);
+			act(SAVING, doing(LOAD_THE_SCENE));
+			run(0.05);
+			EXPECT_EQ(held("Hero", "coins"), Variant(55));
+			EXPECT_EQ(held("Hero", "lives"), Variant(7));
+			restart();
+			EXPECT_EQ(held("Hero", "coins"), Variant(50)) << file << next_day;
+			EXPECT_EQ(held("Hero", "lives"), Variant(kept)) << file << next_day;
+		}
+		change(VILLAGE);
+	}
+}
+
 TEST_F(SavingScenesTest, AMachineKnowsItsItemsAgainAndNothingFromLater) {
 	const Ref<Resource> axe = compiled("static func item() -> SCItem:\n\treturn SCItem.new()\n")->call("item");
 	const Ref<Resource> bow = axe->duplicate();

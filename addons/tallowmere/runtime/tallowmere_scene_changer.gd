@@ -59,8 +59,8 @@ var _fade_under_way: Tween
 static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: float, fade_colour: Color,
 		loading_screen: PackedScene, progress_variable: StringName, spot: StringName, is_restart: bool,
 		machine: Variant, then: Callable, answer := Answer.new()) -> Answer:
-	# Nobody could ever come back to a scene that leads out by itself.
-	if SceneReturn.beginning_anew and is_same(machine, SceneReturn.beginning_anew):
+	if (SceneReturn.beginning_anew and is_same(machine, SceneReturn.beginning_anew)
+			and _turns_away(machine, scene.resource_path if scene else path)):
 		return answer
 	WayOut.begin(machine)
 	if Root.has(tree, _changing):
@@ -96,6 +96,16 @@ static func _begin(tree: SceneTree) -> void:
 	_changing = Root.add(tree, changer, "TallowMereSceneChanger")
 	if tree.current_scene:
 		tree.current_scene.tree_exited.connect(changer._on_scene_left)
+
+
+# Whether the machine would lead somebody who comes back straight to where he comes from. Nobody could ever come back to a level
+# that begins with a film in a scene of its own. But a gate that has sent him back does so again, and a map picks the same level
+# for who has lost it.
+static func _turns_away(machine: SCMachine, path: String) -> bool:
+	var last_visit: Dictionary = Story.left_behind.get(machine.get_tree().current_scene.scene_file_path, {})
+	return (path == Story.came_from and path != last_visit.get("came_from")
+			and not machine.running_state().actions.any(func(action):
+				return action is SCChangeSceneAction and (action.path_variable or action.from_variables.has("scene_path"))))
 
 
 # Called by Change Scene with the pauses that it has ended: nobody comes back into their menus.

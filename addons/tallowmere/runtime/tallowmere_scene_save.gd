@@ -161,7 +161,13 @@ static func _put_back(scene: Node, record: Dictionary, machine: Node, path: Stri
 # that was saved with them.
 static func values_came(machine: Node, own: Array, global: Array, is_all: bool, path: String) -> void:
 	var scene := _scene_around(machine)
-	var record := SceneFile.read(path) if is_all and FileAccess.file_exists(path) else {}
+	var is_scene_there := FileAccess.file_exists(path)
+	if is_all:
+		Story.kept_apart.clear()
+	elif not is_scene_there:
+		for name in global:
+			Story.kept_apart[name] = true
+	var record := SceneFile.read(path) if is_all and is_scene_there else {}
 	if scene and record.get("scene") == scene.scene_file_path and record.beginning:
 		Story.put_beginning_back(record.beginning)
 	else:
@@ -194,6 +200,7 @@ static func leave(scene: Node) -> void:
 			machine.stop()
 	if scene.scene_file_path:
 		Story.left_behind[scene.scene_file_path] = SceneRecord.of(scene)
+	Story.came_from = scene.scene_file_path
 
 
 # The machines of those who are carried over, and of all that they have with them. Whoever is in somebody's hands stays behind.
