@@ -13,9 +13,10 @@ const SceneNodes := preload("tallowmere_scene_nodes.gd")
 
 # A scene: its file, the paths of its own nodes that are gone, what there is to say of the others by their paths, the paths of
 # open menus, what lies on the floor, and how it was outside. In a saved game, also the records of scenes that were left before,
-# and what the scene began with. `focus` is the path of the control that had it.
+# and what the scene began with. `camera_limits` are those of travellers' cameras by their paths, and `focus` is the path of the
+# control that had it.
 const SCENE := {"scene": TYPE_STRING, "gone": TYPE_ARRAY, "nodes": TYPE_DICTIONARY, "open_menus": TYPE_ARRAY,
-		"loot": TYPE_ARRAY, "left_behind": TYPE_ARRAY, "beginning": TYPE_DICTIONARY,
+		"loot": TYPE_ARRAY, "camera_limits": TYPE_DICTIONARY, "left_behind": TYPE_ARRAY, "beginning": TYPE_DICTIONARY,
 		"outside": TYPE_DICTIONARY, "focus": TYPE_STRING}
 # tallowmere_outside.gd
 const OUTSIDE := {"music": TYPE_ARRAY, "bus": TYPE_STRING_NAME, "fade_seconds": TYPE_FLOAT, "loop": TYPE_BOOL,
@@ -152,7 +153,7 @@ static func _unknown_in(record: Dictionary) -> Array:
 static func _is_record(record: Variant) -> bool:
 	if record is Dictionary:
 		# Files of older games lack them.
-		record.merge({"open_menus": [], "loot": [], "left_behind": [], "beginning": {}, "focus": "",
+		record.merge({"open_menus": [], "loot": [], "camera_limits": {}, "left_behind": [], "beginning": {}, "focus": "",
 				"outside": {"effects": record.effects} if record.has("effects") else {}})
 	return (_fits_whole(record, SCENE) and _fits(record.outside, OUTSIDE)
 			and record.gone.all(_is_name) and record.nodes.keys().all(_is_name)

@@ -126,6 +126,7 @@ func _go() -> void:
 	_nodes.keys().map(_put_into_hand)
 	SceneLoot.put_back(_scene, _record.loot)
 	Outside.put_back(_scene, _record.outside, _asking != null)
+	_limit_cameras()
 	_catch_up_with_frame()
 	Doorway.arrive(_scene, _spot)
 	_give_focus_back()
@@ -171,6 +172,18 @@ func _put_into_hand(path: String) -> void:
 	if (thing and hand and typeof(carried.get("place")) == typeof(thing.get("transform"))
 			and SCMachineBase.native_helper(&"carry_pick_up", [thing, hand]) and is_instance_valid(thing)):
 		thing.transform = carried.place
+
+
+# Players may have changed a saved game.
+func _limit_cameras() -> void:
+	for path in _record.camera_limits:
+		var camera := _scene.get_node_or_null(path) as Camera2D
+		var limits = _record.camera_limits[path]
+		if camera and limits is Vector4i:
+			camera.limit_left = limits.x
+			camera.limit_top = limits.y
+			camera.limit_right = limits.z
+			camera.limit_bottom = limits.w
 
 
 func _give_focus_back() -> void:
