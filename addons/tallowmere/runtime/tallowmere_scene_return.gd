@@ -292,8 +292,13 @@ func _give_back(path: String, node: Node) -> void:
 	if not _asking and node is Control and (_scene is Control or SCMachineBase.native_helper(&"lies_in_layer", [node])):
 		about = _put_over(about, SCMachineBase.native_helper(&"differences", [node, fresh]))
 	var tied := _tied_by(node)
+	# Who comes through a door stands there, and not where he was on the last visit.
+	var arrived := [node.position, node.rotation] if node.has_meta(Doorway.BROUGHT) else []
 	SCMachineBase.native_helper(&"make_differ", [node, fresh, about])
 	if is_instance_valid(node):
+		if arrived:
+			node.position = arrived[0]
+			node.rotation = arrived[1]
 		if tied != _tied_by(node) and not node.has_meta(SceneNodes.TIED):
 			node.set_meta(SceneNodes.TIED, true)
 		OwnState.put_back(node, fresh, about, _scene)
