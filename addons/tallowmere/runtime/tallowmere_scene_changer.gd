@@ -45,6 +45,9 @@ var _machine: Variant
 var _leader := 0
 # The game that was saved on the way here, if there is one.
 var _saved_game := 0
+# The record of a saved game that is loaded there, and what puts it into the scene.
+var _loaded := {}
+var _put_back: Callable
 # Whether the game has faded out, so that it is too late to go elsewhere.
 var _is_on_its_way := false
 # The scene that comes.
@@ -68,16 +71,33 @@ static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: 
 			_changing._lead_to(path, scene, fade_seconds, fade_colour, loading_screen, progress_variable, spot,
 					is_restart, machine, then, answer)
 		return answer
+	_begin(tree)
+	_changing._lead_to(path, scene, fade_seconds, fade_colour, loading_screen, progress_variable, spot, is_restart,
+			machine, then, answer)
+	return answer
+
+
+# Called when a game is loaded that was saved in another scene. A change that leads there already takes it along, as does one that
+# the machine asks for behind it.
+static func go_into_saved(machine: Node, record: Dictionary, put_back: Callable) -> void:
+	var tree := machine.get_tree()
+	if not Root.has(tree, _changing) or _changing._file() != record.scene:
+		call_off()
+		_begin(tree)
+		_changing._lead_to(record.scene, null, 0.0, Color.BLACK, null, &"", &"", false, machine, Callable(), Answer.new())
+	WayOut.begin(machine)
+	_changing._loaded = record
+	_changing._put_back = put_back
+
+
+# It is ready at the end of the frame, so whoever asks can finish what it does.
+static func _begin(tree: SceneTree) -> void:
 	var changer = new()
 	changer._tree = tree
 	changer._began_paused = tree.paused
-	changer._lead_to(path, scene, fade_seconds, fade_colour, loading_screen, progress_variable, spot, is_restart,
-			machine, then, answer)
-	# It is ready at the end of the frame, so whoever asked can finish what it does.
 	_changing = Root.add(tree, changer, "TallowMereSceneChanger")
 	if tree.current_scene:
 		tree.current_scene.tree_exited.connect(changer._on_scene_left)
-	return answer
 
 
 # Called by Change Scene with the pauses that it has ended: nobody comes back into their menus.
@@ -116,6 +136,13 @@ func _lead_to(path: String, scene: PackedScene, fade_seconds: float, fade_colour
 	_leader = leader.get_instance_id() if leader else 0
 	_saved_game = machine._core_saved_game() if is_instance_valid(machine) and machine is SCMachineBase else 0
 	_cover.color = fade_colour
+	if _loaded and _file() != _loaded.scene:
+		_loaded = {}
+
+
+# Where it leads.
+func _file() -> String:
+	return _scene.resource_path if _scene else _path
 
 
 func _ready() -> void:
@@ -236,7 +263,10 @@ func _let_end(player: Variant) -> void:
 
 func _swap(next: Node) -> void:
 	_next = next
-	if _is_restart:
+	if _loaded:
+		# Of the game that is left, nothing goes on.
+		Story.begin()
+	elif _is_restart:
 		WayOut.take_ways_on(WayOut.machines())
 		Story.begin_again()
 		_spot = Story.spot
@@ -261,7 +291,10 @@ func _swap(next: Node) -> void:
 
 func _arrive() -> void:
 	_be_over()
-	SceneArrival.arrive(_next, _spot, _began_paused)
+	if _loaded:
+		SceneArrival.arrive(_next, &"", false, _loaded, _put_back)
+	else:
+		SceneArrival.arrive(_next, _spot, _began_paused)
 
 
 # Until the game has faded out, the machine that asked may still change its mind, and so may the player's own: who is killed in
