@@ -41,6 +41,8 @@ var _then: Callable
 var _began_paused: bool
 var _answer: Answer
 var _machine: Variant
+# Whom it works on, by id. Both go with their scene.
+var _leader := 0
 # The game that was saved on the way here, if there is one.
 var _saved_game := 0
 # The record of a saved game that is loaded there, and what puts it into the scene.
@@ -140,6 +142,8 @@ func _lead_to(path: String, scene: PackedScene, fade_seconds: float, fade_colour
 	_then = then
 	_answer = answer
 	_machine = machine
+	var leader: Node = machine.target if is_instance_valid(machine) and machine is SCMachine else null
+	_leader = leader.get_instance_id() if leader else 0
 	_saved_game = machine._core_saved_game() if is_instance_valid(machine) and machine is SCMachineBase else 0
 	_cover.color = fade_colour
 	if _loaded and _file() != _loaded.scene:
@@ -183,6 +187,8 @@ func _ready() -> void:
 		WayOut.take_ways_on(asked)
 		_answer.failed.emit()
 	SCMachineBase.native_helper(&"note_scene_begins", [])
+	if is_there:
+		SCMachineBase.native_helper(&"leave_darkness_behind", [_tree, _leader])
 	# A loading screen is still seen when all is loaded.
 	_uncover.call_deferred()
 

@@ -78,7 +78,8 @@ static func _begin(scene: Node, with_travellers: bool, saving: Variant = null) -
 func _note_scene() -> Dictionary:
 	var nodes := _note_all()
 	return {"scene": _scene.scene_file_path, "gone": _gone(), "nodes": nodes, "open_menus": _open_menus,
-			"loot": SceneLoot.noted(_scene), "focus": _focus(), "left_behind": [], "beginning": {}, "came_from": Story.came_from,
+			"loot": SceneLoot.noted(_scene), "camera_limits": _camera_limits(), "focus": _focus(),
+			"left_behind": [], "beginning": {}, "came_from": Story.came_from,
 			"outside": Outside.noted(_scene, _changed_by_others(nodes))}
 
 
@@ -249,6 +250,15 @@ static func _place_of_carried(node: Node) -> Variant:
 	var above := SceneNodes.parent_of(node)
 	var is_alike: bool = above is Node3D if node is Node3D else above is Node2D
 	return above.global_transform.affine_inverse() * place if is_alike else place
+
+
+# Whoever is carried over goes their own way, but a room's edges are the room's: left, top, right and bottom.
+func _camera_limits() -> Dictionary:
+	var limits := {}
+	for node in _everybody.path_of:
+		if node is Camera2D and not _there.path_of.has(node):
+			limits[_everybody.path_of[node]] = Vector4i(node.limit_left, node.limit_top, node.limit_right, node.limit_bottom)
+	return limits
 
 
 # The path of the control that keys and gamepads use, empty when there is none.
