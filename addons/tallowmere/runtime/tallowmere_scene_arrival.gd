@@ -21,6 +21,9 @@ static var begins_again := false
 # File -> what saves the scene that comes, once all is in it.
 static var saved_early := {}
 
+# The scene with which the program began.
+static var first_file := ""
+
 # The scene that the story has come to, by its id, and its file.
 static var _running := 0
 static var _file := ""
@@ -33,6 +36,7 @@ static func follow(scene: Node) -> void:
 	var root := scene.get_tree().root
 	if not root.child_entered_tree.is_connected(_hear_of):
 		root.child_entered_tree.connect(_hear_of)
+		first_file = scene.scene_file_path
 		_come_to(scene)
 
 

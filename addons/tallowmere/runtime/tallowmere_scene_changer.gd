@@ -41,8 +41,9 @@ var _then: Callable
 var _began_paused: bool
 var _answer: Answer
 var _machine: Variant
-# The game that was saved on the way here, if there is one.
+# The game that was saved on the way here, if there is one, and whether that ends now.
 var _saved_game := 0
+var _is_end := false
 # Whether the game has faded out, so that it is too late to go elsewhere.
 var _is_on_its_way := false
 # The scene that comes.
@@ -110,8 +111,14 @@ func _lead_to(path: String, scene: PackedScene, fade_seconds: float, fade_colour
 	_then = then
 	_answer = answer
 	_machine = machine
-	_saved_game = machine._core_saved_game() if is_instance_valid(machine) and machine is SCMachineBase else 0
+	_is_end = _leads_out_of_game(path if path or not scene else scene.resource_path)
+	_saved_game = machine._core_saved_game(_is_end) if is_instance_valid(machine) and machine is SCMachineBase else 0
 	_cover.color = fade_colour
+
+
+# Whoever plays somebody does so in each scene of the game. Without that, it is the title.
+func _leads_out_of_game(path: String) -> bool:
+	return path == SceneArrival.first_file or (_tree.current_scene and Doorway.players_in(_tree.current_scene))
 
 
 func _ready() -> void:
@@ -236,7 +243,7 @@ func _swap(next: Node) -> void:
 		_spot = Story.spot
 	else:
 		if _saved_game and not Doorway.players_in(next):
-			SceneSave.end_game(_saved_game)
+			SceneSave.end_game(_saved_game, _is_end)
 		SceneSave.leave(_tree.current_scene)
 		Story.spot = _spot
 	next.tree_entered.connect(_arrive, CONNECT_ONE_SHOT)
