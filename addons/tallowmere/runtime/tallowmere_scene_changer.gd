@@ -44,6 +44,9 @@ var _machine: Variant
 # The game that was saved on the way here, if there is one, and whether that ends now.
 var _saved_game := 0
 var _is_end := false
+# The record of a saved game that is loaded there, and what puts it into the scene.
+var _loaded := {}
+var _put_back: Callable
 # Whether the game has faded out, so that it is too late to go elsewhere.
 var _is_on_its_way := false
 # The scene that comes.
@@ -67,16 +70,33 @@ static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: 
 			_changing._lead_to(path, scene, fade_seconds, fade_colour, loading_screen, progress_variable, spot,
 					is_restart, machine, then, answer)
 		return answer
+	_begin(tree)
+	_changing._lead_to(path, scene, fade_seconds, fade_colour, loading_screen, progress_variable, spot, is_restart,
+			machine, then, answer)
+	return answer
+
+
+# Called when a game is loaded that was saved in another scene. A change that leads there already takes it along, as does one that
+# the machine asks for behind it.
+static func go_into_saved(machine: Node, record: Dictionary, put_back: Callable) -> void:
+	var tree := machine.get_tree()
+	if not Root.has(tree, _changing) or _changing._file() != record.scene:
+		call_off()
+		_begin(tree)
+		_changing._lead_to(record.scene, null, 0.0, Color.BLACK, null, &"", &"", false, machine, Callable(), Answer.new())
+	WayOut.begin(machine)
+	_changing._loaded = record
+	_changing._put_back = put_back
+
+
+# It is ready at the end of the frame, so whoever asks can finish what it does.
+static func _begin(tree: SceneTree) -> void:
 	var changer = new()
 	changer._tree = tree
 	changer._began_paused = tree.paused
-	changer._lead_to(path, scene, fade_seconds, fade_colour, loading_screen, progress_variable, spot, is_restart,
-			machine, then, answer)
-	# It is ready at the end of the frame, so whoever asked can finish what it does.
 	_changing = Root.add(tree, changer, "TallowMereSceneChanger")
 	if tree.current_scene:
 		tree.current_scene.tree_exited.connect(changer._on_scene_left)
-	return answer
 
 
 # Called by Change Scene with the pauses that it has ended: nobody comes back into their menus.
@@ -111,14 +131,21 @@ func _lead_to(path: String, scene: PackedScene, fade_seconds: float, fade_colour
 	_then = then
 	_answer = answer
 	_machine = machine
-	_is_end = _leads_out_of_game(path if path or not scene else scene.resource_path)
+	_is_end = _leads_out_of_game()
 	_saved_game = machine._core_saved_game(_is_end) if is_instance_valid(machine) and machine is SCMachineBase else 0
 	_cover.color = fade_colour
+	if _loaded and _file() != _loaded.scene:
+		_loaded = {}
+
+
+# Where it leads.
+func _file() -> String:
+	return _scene.resource_path if _scene else _path
 
 
 # Whoever plays somebody does so in each scene of the game. Without that, it is the title.
-func _leads_out_of_game(path: String) -> bool:
-	return path == SceneArrival.first_file or (_tree.current_scene and Doorway.players_in(_tree.current_scene))
+func _leads_out_of_game() -> bool:
+	return _file() == SceneArrival.first_file or (_tree.current_scene and Doorway.players_in(_tree.current_scene))
 
 
 func _ready() -> void:
@@ -237,7 +264,10 @@ func _let_end(player: Variant) -> void:
 
 func _swap(next: Node) -> void:
 	_next = next
-	if _is_restart:
+	if _loaded:
+		# Of the game that is left, nothing goes on.
+		Story.begin()
+	elif _is_restart:
 		WayOut.take_ways_on(WayOut.machines())
 		Story.begin_again()
 		_spot = Story.spot
@@ -262,7 +292,10 @@ func _swap(next: Node) -> void:
 
 func _arrive() -> void:
 	_be_over()
-	SceneArrival.arrive(_next, _spot, _began_paused)
+	if _loaded:
+		SceneArrival.arrive(_next, &"", false, _loaded, _put_back)
+	else:
+		SceneArrival.arrive(_next, _spot, _began_paused)
 
 
 # Until the game has faded out, the machine that asked may still change its mind, and so may the player's own: who is killed in

@@ -80,6 +80,12 @@ static func read(path: String) -> Dictionary:
 	return record
 
 
+# Whether the saved scene is one of the project's, and still there.
+static func is_there(record: Dictionary) -> bool:
+	return (SCMachineBase.native_helper(&"lies_in_project", [record.scene])
+			and ResourceLoader.exists(record.scene, "PackedScene"))
+
+
 # Games saved by earlier versions say apart where everybody is, how they move, and what was changed for good.
 static func _read_older(record: Dictionary) -> void:
 	for about in [record.beginning] + record.beginning.get("arrived", []) + record.nodes.values():

@@ -102,17 +102,23 @@ static func _write(scene: Node, saving: Variant, games: Array, path: String) -> 
 	return SceneFile.write(record, path)
 
 
-# Where the scene lies that was saved there; empty for none.
-static func scene_in(path: String) -> String:
-	return SceneFile.read(path).get("scene", "")
+# The scene that was saved there, if it isn't in the project any more.
+static func lost_scene_in(path: String) -> String:
+	var record := SceneFile.read(path)
+	return record.scene if record and not SceneFile.is_there(record) else ""
 
 
-# The machine that asks stays in its state.
+# The machine that asks stays in its state. When another scene runs, the game goes to the one that was saved.
 static func load_into(machine: Node, path: String) -> bool:
 	var scene := _scene_around(machine)
 	var record := SceneFile.read(path)
-	if not scene or record.get("scene") != scene.scene_file_path:
+	if not scene or not record:
 		return false
+	if record.scene != scene.scene_file_path:
+		if only_looks(machine) or not SceneFile.is_there(record):
+			return false
+		load(SCENE_CHANGER).go_into_saved(machine, record, _put_into_new.bind(record, machine, path))
+		return true
 	Story.put_back(record, scene)
 	if is_same(scene, SceneArrival.coming):
 		SceneArrival.coming = null
@@ -128,10 +134,25 @@ static func load_into(machine: Node, path: String) -> bool:
 	return true
 
 
+# A level may look as it begins whether there is something to load for it: whoever walks there isn't to be thrown back to where
+# the game was saved. Machines outside of the scene don't begin with it.
+static func only_looks(machine: Node) -> bool:
+	var scene := _scene_around(machine)
+	if not scene or not (machine == scene or scene.is_ancestor_of(machine)):
+		return false
+	return not machine.last_event() or (SceneArrival.is_new(scene) and not Doorway.players_in(scene).is_empty())
+
+
+# The machine that asked is gone, unless it outlives the scenes.
+static func _put_into_new(scene: Node, record: Dictionary, machine: Variant, path: String) -> void:
+	Story.put_back(record, scene)
+	_put_back(scene, record, machine if is_instance_valid(machine) else null, path)
+
+
 static func _put_back(scene: Node, record: Dictionary, machine: Node, path: String) -> void:
 	var leading_out := WayOut.machines()
 	load(SCENE_CHANGER).call_off()
-	SceneReturn.put_back(scene, record, machine)
+	SceneReturn.load_into(scene, record, machine)
 	# Only the machine that loads is still on the way out.
 	WayOut.take_ways_on(leading_out)
 	_ends[path] = SceneRecord.ends_of(scene)
