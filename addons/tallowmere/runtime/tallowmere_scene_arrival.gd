@@ -18,8 +18,8 @@ const SCENE_RETURN := "res://addons/tallowmere/runtime/tallowmere_scene_return.g
 static var coming: Node
 # Whether that is the one that was left just now: after a game over, what was saved counts.
 static var begins_again := false
-# File -> what saves the scene that comes, once all is in it.
-static var saved_early := {}
+# What saves the scene that comes, once all is in it.
+static var saved_early: Array[Callable] = []
 
 # The scene with which the program began.
 static var first_file := ""
@@ -128,7 +128,7 @@ static func _be_there(scene: Variant, record: Dictionary, spot: StringName, put_
 		SCInventory.fit_numbers_in(scene.get_tree())
 		if spot:
 			Doorway.let_stand_in_it(scene)
-		saved_early.values().map(func(save): save.call())
+		saved_early.map(func(save): save.call())
 	if is_same(scene, coming):
 		coming = null
 

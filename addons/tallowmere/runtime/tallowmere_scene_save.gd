@@ -54,12 +54,18 @@ static func save(machine: Node, path: String) -> bool:
 	if not scene or not scene.scene_file_path:
 		return false
 	var games: Array = machine._core_note_saved_game()
-	# A machine that a script asks while its scene is coming saves one that isn't complete yet. Whether the file can be written shows at once all the same.
-	if is_same(scene, SceneArrival.coming):
-		SceneArrival.saved_early[path] = _write.bind(scene, machine, games, path)
-	elif not scene.is_node_ready():
-		_write.call_deferred(scene, machine, games, path)
+	# Whether the file can be written shows at once all the same.
+	save_again_with_scene(machine, _write.bind(scene, machine, games, path))
 	return _write(scene, machine, games, path)
+
+
+# Whoever saves as the scene is coming saves one that isn't complete yet.
+static func save_again_with_scene(machine: Node, save_it: Callable) -> void:
+	var scene := _scene_around(machine)
+	if scene and is_same(scene, SceneArrival.coming):
+		SceneArrival.saved_early.append(save_it)
+	elif scene and not scene.is_node_ready():
+		save_it.call_deferred()
 
 
 # The program may go on for a while, and save the game once more.
