@@ -83,6 +83,7 @@ protected:
 		Object *all = editor->call("get_editor_undo_redo");
 		Object *history = all->call("get_history_undo_redo", all->call("get_object_history_id", p_object));
 		history->call(p_way);
+		all->emit_signal("version_changed");
 	}
 	PackedStringArray triangle() const { return Object::cast_to<SCMachine>(machine)->_get_configuration_warnings(); }
 };
@@ -402,6 +403,27 @@ TEST_F(EditorSideTest, ATemplateThatIsMadeUniqueKeepsItsFirstStateInItsList) {
 	change("template", unique);
 	idle();
 	EXPECT_EQ(unique->get("initial_state"), Array(unique->get("states"))[0]);
+}
+
+/// Copies get names of their own, so the two may no longer say the same.
+TEST_F(EditorSideTest, AFirstStateThatIsMadeUniqueInItsListIsTheFirstOneAgainWhenThatIsUndone) {
+	const Ref<Resource> idle_state = state("Idle", Array());
+	idle_state->set("sub_states", Array::make(state("Inner", Array())));
+	const Ref<Resource> guard = design(Array::make(idle_state));
+	edit_machine_on(memnew(Node2D), {{"template", guard}});
+	Ref<Resource>(Array(idle_state->get("sub_states"))[0])->set("state_name", "Idle");
+	editor->call("edit_resource", guard);
+	idle();
+	const Variant unique = idle_state->duplicate(true);
+	change("states", Array::make(unique));
+	idle();
+	EXPECT_EQ(guard->get("initial_state"), unique);
+	undo_for(guard);
+	idle();
+	EXPECT_EQ(guard->get("initial_state"), Variant(idle_state));
+	undo_for(guard, "redo");
+	idle();
+	EXPECT_EQ(guard->get("initial_state"), unique);
 }
 
 TEST_F(EditorSideTest, AStateUnderInitialStateAloneIsKnown) {
