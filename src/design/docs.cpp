@@ -68,7 +68,9 @@ static constexpr SCDoc core_docs[] = {
 		{"SCMachine", "autostart",
 				"Start running as soon as the scene runs. Off leaves it waiting until another machine starts it, with "
 				"Enable Machine set to Start."},
-		{"SCMachine", "debug_log", "Print state changes and events, with what they carry, to the Output panel."},
+		{"SCMachine", "debug_log",
+				"Print state changes and events to the Output panel, with what they carry, and whether nothing leads "
+				"on with them."},
 		{"SCMachine", "handed_values",
 				"Values put into the machine's variables as it starts, over the template's own starting values. This "
 				"is how a Run Template action hands its variables in."},
