@@ -72,7 +72,8 @@ bool SCMachineBase::needs_way_back() {
 			const Array &actions = p_entry.value->actions;
 			return std::any_of(begin(actions), end(actions), [](const Variant &p_each) {
 				const auto *action = Object::cast_to<SCMachineAction>(live_object(p_each));
-				return action && (action->_is_passed_over() || action->_saves_the_scene());
+				return action &&
+						(action->_is_passed_over() || action->_saves_the_scene() || action->_loads_the_scene());
 			});
 		});
 	}

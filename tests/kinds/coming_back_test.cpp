@@ -492,12 +492,13 @@ TEST_F(ComingBackTest, WhoeverTravelsBeginsWhenAllIsAsItWasLeft) {
 			Array::make(state("Greeting",
 					Array::make(make("SCSetVisibleAction", {{"node_path", NodePath("../../Panel")}}),
 							make("SCSetTimeScaleAction", {{"time_scale", 0.5}, {"restore_on_exit", false}}), calls))),
-			Array::make(variable("pet", Variant())));
+			Array::make(variable("pet", Variant()), variable("names", Variant())));
 	greets->set("carries_over", true);
 	Node *top = level();
 	below(top, "Panel", "Panel", {{"visible", false}});
 	put("Greeter", top, Vector2(), greets);
 	enter(top);
+	give("Greeter", "names", TypedArray<String>(Array::make("Rex")));
 	for (int visit = 0; visit < 3; visit++) {
 		EXPECT_EQ(in_scene("Panel")->get("visible"), Variant(true)) << visit;
 		EXPECT_EQ(Engine::get_singleton()->get_time_scale(), 0.5) << visit;

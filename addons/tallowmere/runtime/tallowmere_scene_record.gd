@@ -11,6 +11,7 @@ const SceneMachines := preload("tallowmere_scene_machines.gd")
 const SceneMenus := preload("tallowmere_scene_menus.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const SceneTouches := preload("tallowmere_scene_touches.gd")
+const Story := preload("tallowmere_story.gd")
 const WayOut := preload("tallowmere_way_out.gd")
 
 var _scene: Node
@@ -24,6 +25,7 @@ var _origins: Origins
 # Those whom the record is about, and with them those who are carried over into other scenes.
 var _there: SceneNodes
 var _everybody: SceneNodes
+var _machines: Array
 # Path -> who counts.
 var _now: Dictionary
 var _open_menus: Array
@@ -76,7 +78,7 @@ static func _begin(scene: Node, with_travellers: bool, saving: Variant = null) -
 func _note_scene() -> Dictionary:
 	var nodes := _note_all()
 	return {"scene": _scene.scene_file_path, "gone": _gone(), "nodes": nodes, "open_menus": _open_menus,
-			"loot": SceneLoot.noted(_scene), "focus": _focus(), "left_behind": [], "beginning": {},
+			"loot": SceneLoot.noted(_scene), "focus": _focus(), "left_behind": [], "beginning": {}, "came_from": Story.came_from,
 			"outside": Outside.noted(_scene, _changed_by_others(nodes))}
 
 
@@ -88,6 +90,7 @@ func _look_round(with_travellers: bool) -> void:
 	if _origins.note_homes(_scene, _there.nodes):
 		_there = SceneNodes.new(_scene, with_travellers)
 	_everybody = _there if with_travellers else SceneNodes.new(_scene)
+	_machines = _everybody.path_of.keys().filter(func(node): return node is SCMachine)
 	_origins.learn(_there.nodes)
 	_look_for_menus()
 	# Those above come first.
@@ -258,12 +261,11 @@ func _focus() -> String:
 # What is different in the record then, by the numbers that the ways know on which the game was saved. Nobody knows yet which of
 # them leads out of it.
 func _note_ends() -> Dictionary:
-	var machines := _everybody.path_of.keys().filter(func(node): return node is SCMachine)
 	var ends := {}
-	for machine in machines:
+	for machine in _machines:
 		for game in machine._core_saved_games():
 			if not ends.has(game):
-				ends[game] = _note_end(machines.filter(func(each): return each._core_turn_back_from(game)))
+				ends[game] = _note_end(_machines.filter(func(each): return each._core_turn_back_from(game)))
 	return ends
 
 
@@ -272,8 +274,12 @@ func _note_end(leading_out: Array) -> Dictionary:
 	_turning_back = others + leading_out
 	_look_for_menus()
 	var nodes := {}
-	for path in _now:
-		if _turning_back.has(_now[path]) or SceneMenus.holds(_open_menus, path):
+	for machine in _turning_back:
+		var path = _there.path_of.get(machine)
+		if _now.has(path):
+			nodes[path] = _note(path)
+	for path in _now if _open_menus else {}:
+		if SceneMenus.holds(_open_menus, path):
 			nodes[path] = _note(path)
 	var end := {"nodes": nodes, "open_menus": _open_menus, "outside": Outside.noted(_scene, _changed_by_others(nodes))}
 	for machine in leading_out:
@@ -290,9 +296,7 @@ func _changed_by_others(notes: Dictionary) -> Dictionary:
 	for pause in SCPauseGameAction._pauses():
 		if not _everybody.path_of.has(pause.machine):
 			changed.merge(Outside.changed_by(pause.machine, SceneMenus.doing_on_return(pause.machine)))
-	for machine in _everybody.path_of:
-		if not machine is SCMachine:
-			continue
+	for machine in _machines:
 		var path: String = _everybody.path_of[machine]
 		if not _there.path_of.has(machine):
 			changed.merge(Outside.changed_by(machine, {"way": machine._core_doing().get("way", [])}))

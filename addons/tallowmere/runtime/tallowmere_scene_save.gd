@@ -17,6 +17,7 @@
 #
 #   tallowmere_scene_record.gd    takes it
 #   tallowmere_scene_file.gd      what there is in one, and its file in a saved game
+#   tallowmere_older_saves.gd     makes those of earlier versions such as today's
 #   tallowmere_scene_nodes.gd     who is who
 #   tallowmere_scene_origins.gd   what they were like at first
 #   tallowmere_scene_machines.gd  what machines do and know
@@ -99,17 +100,23 @@ static func _write(scene: Node, saving: Variant, path: String) -> bool:
 	return SceneFile.write(record, path)
 
 
-# Where the scene lies that was saved there; empty for none.
-static func scene_in(path: String) -> String:
-	return SceneFile.read(path).get("scene", "")
+# The scene that was saved there, if it isn't in the project any more.
+static func lost_scene_in(path: String) -> String:
+	var record := SceneFile.read(path)
+	return record.scene if record and not SceneFile.is_there(record) else ""
 
 
-# The machine that asks stays in its state.
+# The machine that asks stays in its state. When another scene runs, the game goes to the one that was saved.
 static func load_into(machine: Node, path: String) -> bool:
 	var scene := _scene_around(machine)
 	var record := SceneFile.read(path)
-	if not scene or record.get("scene") != scene.scene_file_path:
+	if not scene or not record:
 		return false
+	if record.scene != scene.scene_file_path:
+		if only_looks(machine) or not SceneFile.is_there(record):
+			return false
+		load(SCENE_CHANGER).go_into_saved(machine, record, _put_into_new.bind(record, machine, path))
+		return true
 	Story.put_back(record, scene)
 	if is_same(scene, SceneArrival.coming):
 		SceneArrival.coming = null
@@ -125,10 +132,25 @@ static func load_into(machine: Node, path: String) -> bool:
 	return true
 
 
+# A level may look as it begins whether there is something to load for it: whoever walks there isn't to be thrown back to where
+# the game was saved. Machines outside of the scene don't begin with it.
+static func only_looks(machine: Node) -> bool:
+	var scene := _scene_around(machine)
+	if not scene or not (machine == scene or scene.is_ancestor_of(machine)):
+		return false
+	return not machine.last_event() or (SceneArrival.is_new(scene) and not Doorway.players_in(scene).is_empty())
+
+
+# The machine that asked is gone, unless it outlives the scenes.
+static func _put_into_new(scene: Node, record: Dictionary, machine: Variant, path: String) -> void:
+	Story.put_back(record, scene)
+	_put_back(scene, record, machine if is_instance_valid(machine) else null, path)
+
+
 static func _put_back(scene: Node, record: Dictionary, machine: Node, path: String) -> void:
 	var leading_out := WayOut.machines()
 	load(SCENE_CHANGER).call_off()
-	SceneReturn.put_back(scene, record, machine)
+	SceneReturn.load_into(scene, record, machine)
 	# Only the machine that loads is still on the way out.
 	WayOut.take_ways_on(leading_out)
 	_ends[path] = SceneRecord.ends_of(scene)
@@ -139,7 +161,13 @@ static func _put_back(scene: Node, record: Dictionary, machine: Node, path: Stri
 # that was saved with them.
 static func values_came(machine: Node, own: Array, global: Array, is_all: bool, path: String) -> void:
 	var scene := _scene_around(machine)
-	var record := SceneFile.read(path) if is_all and FileAccess.file_exists(path) else {}
+	var is_scene_there := FileAccess.file_exists(path)
+	if is_all:
+		Story.kept_apart.clear()
+	elif not is_scene_there:
+		for name in global:
+			Story.kept_apart[name] = true
+	var record := SceneFile.read(path) if is_all and is_scene_there else {}
 	if scene and record.get("scene") == scene.scene_file_path and record.beginning:
 		Story.put_beginning_back(record.beginning)
 	else:
@@ -172,6 +200,7 @@ static func leave(scene: Node) -> void:
 			machine.stop()
 	if scene.scene_file_path:
 		Story.left_behind[scene.scene_file_path] = SceneRecord.of(scene)
+	Story.came_from = scene.scene_file_path
 
 
 # The machines of those who are carried over, and of all that they have with them. Whoever is in somebody's hands stays behind.
