@@ -48,9 +48,10 @@ linux = \"$build/libtests.so\"" >"$new/tallowmere.gdextension"
 	HOME=$all XDG_DATA_HOME=$all look_through start_engine "$game"
 }
 
-# Seconds may pass until it listens.
+# Seconds may pass until it listens. Pictures don't go to it through shared memory: where that is short, as in a container,
+# the engine would end.
 start_screen() {
-	Xvfb -displayfd 3 -screen 0 1280x800x24 3>"$HOME/screen" >/dev/null 2>&1 &
+	Xvfb -displayfd 3 -screen 0 1280x800x24 -extension MIT-SHM 3>"$HOME/screen" >/dev/null 2>&1 &
 	trap "kill $!" EXIT
 	until [ -s "$HOME/screen" ]; do sleep 0.05; done
 	DISPLAY=:$(cat "$HOME/screen")
