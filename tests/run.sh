@@ -34,11 +34,8 @@ make_project() {
 	echo '[gd_scene format=3]
 
 [node name="Nothing" type="Node"]' >"$new/nothing.tscn"
-	echo "[configuration]
-entry_symbol = \"tallowmere_tests_init\"
-compatibility_minimum = \"4.5\"
-[libraries]
-linux = \"$build/libtests.so\"" >"$new/tallowmere.gdextension"
+	sed "s/core_init/tests_init/; s/^compatibility_minimum.*/compatibility_minimum = \"4.5\"/
+		s|\"bin/.*|\"$build/libtests.so\"|" addons/tallowmere/tallowmere.gdextension >"$new/tallowmere.gdextension"
 	# It is as old as what it says, so that the engine doesn't look through the project each time.
 	touch -r "$build/preload" "$new/tallowmere.gdextension"
 	# The editor writes into its settings.
