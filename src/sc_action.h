@@ -98,6 +98,8 @@ public:
 	virtual bool _is_passed_over() const { return _answers().passed_over; }
 	/// Its machine has to know where it comes back to from there.
 	virtual bool _saves_the_scene() const { return false; }
+	/// The same: the game may go to another scene for it.
+	virtual bool _loads_the_scene() const { return false; }
 
 	// ---- The questions, which a script may answer ----
 

@@ -153,5 +153,6 @@ SC_NATIVES(origins) {
 	register_native_helper("home_of", &helper_of<&home_for_script>);
 	register_native_helper("made_of", &helper_of<&made_of_for_script>);
 	register_native_helper("keep_home", &helper_of<&keep_home_for_script>);
+	register_native_helper("lies_in_project", &helper_of<&lies_in_project>);
 	register_native_helper("load_from_project", &helper_of<&load_from_project>);
 }

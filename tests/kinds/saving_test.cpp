@@ -4,6 +4,7 @@
 #include "saves_stage.h"
 #include "script_stage.hpp"
 
+#include "sc_machine.h"
 #include "sc_machine_base.h"
 
 #include <godot_cpp/classes/animated_sprite2d.hpp>
@@ -499,27 +500,125 @@ TEST_F(SavingScenesTest, WhatTheSavedSceneKeepsIsNotLost) {
 	EXPECT_EQ(warnings, Words{});
 }
 
-TEST_F(SavingScenesTest, WhoLoadsItElsewhereHearsWhereItWasSaved) {
-	act(SAVING, doing(SAVE_THE_SCENE));
-	change(CAVE);
-	const auto load = [&](const char *p_event, const Settings &p_settings) {
-		play_states(Array::make(state("Title", Array(), Array::make(transition("continue", "Loading"))),
-							state("Loading", Array::make(make(SAVING, p_settings)))),
-				{{"worked", Variant()}}, scene());
-		machine->call("send_event", p_event);
-		return std::exchange(warnings, {});
+// "Continue" in a title, and "Try again" in a level.
+class LoadingElsewhereTest : public SavingScenesTest {
+protected:
+	static constexpr const char *MILL = "res://mill.tscn";
+
+	/// The game is saved in a mill, whose miller has greeted the hero.
+	void SetUp() override {
+		SavingScenesTest::SetUp();
+		Node *mill = put("Mill");
+		put("Hero", mill, Vector2(1, 1), hero_design);
+		put("Miller", mill, Vector2(),
+				design(Array::make(state("Greeting",
+										   Array::make(make("SCSetVariableAction",
+												   {{"variable_name", "greeted"}, {"operation", 1}, {"value", 1}})),
+										   Array::make(transition("FINISHED", "Grinding"))),
+							   state("Grinding", Array())),
+						Array::make(variable("greeted", 0, {{"is_global", true}}))));
+		file(MILL, mill);
+		SCMachine::set_global_value("greeted", 0);
+		change(MILL);
+		in_scene("Hero")->set("position", Vector2(70, 7));
+		give("Hero", "health", 4);
+		memdelete(act(SAVING, doing(SAVE_THE_SCENE)));
+		heard();
+	}
+	static Ref<Resource> loading(const Settings &p_settings = {}) {
+		Settings all = p_settings;
+		all.push_back({"what", LOAD_THE_SCENE});
+		return make(SAVING, all);
+	}
+	/// A machine that does it on "load".
+	void load(const Array &p_actions, Node *p_parent) {
+		play_states(Array::make(state("Playing", Array(), Array::make(transition("load", "Loading"))),
+							state("Loading", p_actions, Array::make(transition("FINISHED", "Playing")))),
+				{}, p_parent);
+		machine->set_name("Loader");
+		machine->set("process_mode", Node::PROCESS_MODE_ALWAYS);
+		run(0.1);
+		machine->call("send_event", "load");
+	}
+	void expect_the_mill(const std::string &p_how) {
+		ASSERT_EQ(running(), "Mill") << p_how;
+		EXPECT_EQ(place_of("Hero"), Vector2(70, 7)) << p_how;
+		EXPECT_EQ(held("Hero", "health"), Variant(4)) << p_how;
+		EXPECT_EQ(state_of("Miller"), "Grinding") << p_how;
+		EXPECT_EQ(SCMachine::global_value("greeted"), Variant(1)) << p_how;
+		EXPECT_FALSE(tree->is_paused()) << p_how;
+	}
+};
+
+TEST_F(LoadingElsewhereTest, TheGameGoesToTheSceneThatWasSaved) {
+	const auto going_to = [&](const char *p_path) {
+		return make(CHANGE, {{"scene_path", p_path}, {"fade_seconds", 0.1}, {"arrive_at", "Miller"}});
 	};
-	const Settings plainly = {{"what", LOAD_THE_SCENE}};
-	EXPECT_EQ(load("continue", plainly),
-			Words{"Save Game on Machine: res://village.tscn was saved, and Load The Scene works only there. Go there "
-				  "with "
-				  "Change Scene, and have a machine of that scene load it."});
-	EXPECT_EQ(load("continue", {{"what", LOAD_THE_SCENE}, {"slot", "empty"}}), Words());
-	EXPECT_EQ(load("continue", doing(LOAD_THE_SCENE)), Words());
-	EXPECT_EQ(load("continue", {{"what", LOAD_THE_SCENE}, {"store_worked_in", "worked"}}), Words());
-	// A level that looks as it begins whether it is the saved one.
-	act(SAVING, plainly);
+	const struct {
+		const char *how;
+		Array actions;
+	} cases[] = {
+			{"plainly", Array::make(loading())},
+			{"with a fade", Array::make(loading(), going_to(MILL))},
+			{"on the way there", Array::make(going_to(MILL), loading())},
+			{"on the way elsewhere", Array::make(going_to(VILLAGE), loading())},
+			{"from a pause menu", Array::make(make("SCPauseGameAction"), loading())},
+	};
+	for (const char *from : {TITLE, CAVE}) {
+		for (const auto &each : cases) {
+			change(from);
+			load(each.actions, scene());
+			run(0.4);
+			expect_the_mill(std::string(each.how) + " from " + from);
+		}
+	}
+	change(CAVE);
+	load(Array::make(loading()), tree->get_root());
+	run(0.1);
+	expect_the_mill("outside of the scenes");
+	EXPECT_EQ(machine->get("current_state").stringify(), "Playing");
+	memdelete(machine);
 	EXPECT_EQ(warnings, Words());
+}
+
+TEST_F(LoadingElsewhereTest, ALevelThatOnlyLooksStaysAndTellsWhoDiesThereLater) {
+	change(CAVE);
+	act(SAVING, doing(LOAD_THE_SCENE));
+	EXPECT_EQ(heard(), REFUSED);
+	// He would die and load in turns until his machine is stopped.
+	Node *pit = put("Pit");
+	put("Hero", pit, Vector2(),
+			design(Array::make(state("Falling", Array(), Array::make(transition("FINISHED", "Dead"))),
+					state("Dead", Array::make(loading()), Array::make(transition("FINISHED", "Falling"))))))
+			->add_to_group("player", true);
+	file("res://pit.tscn", pit);
+	act(CHANGE, {{"scene_path", "res://pit.tscn"}});
+	run(0.02);
+	EXPECT_EQ(running(), "Pit");
+	run(0.2);
+	expect_the_mill("from the pit");
+	EXPECT_EQ(warnings, Words());
+}
+
+TEST_F(LoadingElsewhereTest, OnlyScenesOfTheProjectAreGoneTo) {
+	const char *const path = "user://tallowmere/save.scene.json";
+	const String whole = saved(path);
+	change(CAVE);
+	for (const char *const other : {"res://gone.tscn", "user://mill.tscn", "res://../mill.tscn"}) {
+		write(whole.replace(MILL, other), path);
+		load(Array::make(loading({{"failed_event", "failed"}})), scene());
+		EXPECT_EQ(warnings, Words()) << "the game sees to it";
+		memdelete(machine);
+		load(Array::make(loading()), scene());
+		run(0.1);
+		EXPECT_EQ(running(), "Cave") << other;
+		ASSERT_EQ(warnings.size(), 1u) << other;
+		EXPECT_EQ(std::exchange(warnings, {})[0],
+				std::string("Save Game on Loader: The saved game is in ") + other +
+						", which is no scene of the project any more, so the game stays where it is. Failed Event can "
+						"lead to a new game.");
+		memdelete(machine);
+	}
 }
 
 TEST_F(SavingScenesTest, BackFromABattleOneIsWhereOneWas) {
@@ -626,10 +725,6 @@ TEST_F(SavingScenesTest, ASceneComesBackAsItWasSaved) {
 	EXPECT_EQ(place_of("Hero"), Vector2(1, 1));
 	ASSERT_EQ(doing_it(LOAD_THE_SCENE), DONE);
 	expect_the_save();
-
-	change(CAVE);
-	EXPECT_EQ(doing_it(LOAD_THE_SCENE), REFUSED);
-	EXPECT_NE(in_scene("Bat"), nullptr);
 }
 
 TEST_F(SavingScenesTest, AFileThatIsNoRecordOfTheSceneChangesNothing) {
@@ -847,6 +942,41 @@ TEST_F(SavingScenesTest, ALoadedVariableLeavesAloneWhatElseTheVisitBeganWith) {
 	EXPECT_EQ(held("Hero", "health"), Variant(10)) << "the potion runs out again";
 }
 
+// Such as stars that were won: the next page of results would save them as few as they were.
+TEST_F(SavingScenesTest, ALoadedSceneStartedAgainKeepsWhatHasASlotOfItsOwn) {
+	const Ref<Resource> stars = make(SAVING, {{"variables", Array::make("lives")}});
+	const struct {
+		const char *file;
+		int kept;
+	} rows[] = {{"user://tallowmere/stars.json", 7}, {FILE_PATH, 3}};
+	for (const auto &[file, kept] : rows) {
+		give("Hero", "coins", 50);
+		give("Hero", "lives", 3);
+		change(CAVE);
+		give("Hero", "coins", 55);
+		act(SAVING, doing(SAVE));
+		act(SAVING, doing(SAVE_THE_SCENE));
+		give("Hero", "lives", 7);
+		stars->call("_save", machine_in(in_scene("Hero")), file);
+		change(TITLE);
+		for (const bool next_day : {true, false}) {
+			if (next_day) {
+				change(CAVE);
+			}
+			act(SAVING, doing(LOAD));
+			stars->call("_load", machine_in(in_scene("Hero")), file);
+			act(SAVING, doing(LOAD_THE_SCENE));
+			run(0.05);
+			EXPECT_EQ(held("Hero", "coins"), Variant(55));
+			EXPECT_EQ(held("Hero", "lives"), Variant(7));
+			restart();
+			EXPECT_EQ(held("Hero", "coins"), Variant(50)) << file << next_day;
+			EXPECT_EQ(held("Hero", "lives"), Variant(kept)) << file << next_day;
+		}
+		change(VILLAGE);
+	}
+}
+
 TEST_F(SavingScenesTest, AMachineKnowsItsItemsAgainAndNothingFromLater) {
 	const Ref<Resource> axe = compiled("static func item() -> SCItem:\n\treturn SCItem.new()\n")->call("item");
 	const Ref<Resource> bow = axe->duplicate();
@@ -1062,6 +1192,27 @@ TEST_F(SavingScenesTest, AFirstStateSavesTheSceneAsItIsInTheEnd) {
 		change(CAVE);
 		change(path);
 	}
+}
+
+TEST_F(SavingScenesTest, WhatIsPaidWhileTheSceneComesIsSavedWithIt) {
+	const char *const path = "res://camp.tscn";
+	const Ref<Resource> pays =
+			make("SCSetVariableAction", {{"variable_name", "coins"}, {"operation", 1}, {"value", 5}});
+	Node *camp = put("Camp");
+	put("Guide", camp, Vector2(),
+			design(Array::make(
+						   state("Saving", Array::make(make(SAVING, doing(SAVE)), make(SAVING, doing(SAVE_THE_SCENE))),
+								   Array::make(transition("FINISHED", "Paying"))),
+						   state("Paying", Array::make(pays))),
+					Array::make(variable("coins", 0, {{"is_global", true}}))));
+	put("Hero", camp, Vector2(), hero_design);
+	file(path, camp);
+	change(path);
+	for (const int what : {LOAD, LOAD_THE_SCENE}) {
+		act(SAVING, doing(what));
+	}
+	run(0.1);
+	EXPECT_EQ(held("Guide", "coins"), Variant(5));
 }
 
 TEST_F(SavingScenesTest, AGameThatIsContinuedHasSeenTheFilmAtTheStart) {

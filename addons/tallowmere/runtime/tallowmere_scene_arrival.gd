@@ -18,12 +18,17 @@ const SCENE_RETURN := "res://addons/tallowmere/runtime/tallowmere_scene_return.g
 static var coming: Node
 # Whether that is the one that was left just now: after a game over, what was saved counts.
 static var begins_again := false
-# File -> what saves the scene that comes, once all is in it.
-static var saved_early := {}
+# What saves the scene that comes, once all is in it.
+static var saved_early: Array[Callable] = []
+
+# The scene with which the program began.
+static var first_file := ""
 
 # The scene that the story has come to, by its id, and its file.
 static var _running := 0
 static var _file := ""
+# The frame in which it came.
+static var _came_in := 0
 
 
 # ---- By a script ----
@@ -33,12 +38,19 @@ static func follow(scene: Node) -> void:
 	var root := scene.get_tree().root
 	if not root.child_entered_tree.is_connected(_hear_of):
 		root.child_entered_tree.connect(_hear_of)
+		first_file = scene.scene_file_path
 		_come_to(scene)
 
 
 static func _come_to(scene: Node) -> void:
 	_running = scene.get_instance_id()
 	_file = scene.scene_file_path
+	_came_in = Engine.get_process_frames()
+
+
+# Whether it runs for two frames at most.
+static func is_new(scene: Node) -> bool:
+	return scene.get_instance_id() == _running and Engine.get_process_frames() <= _came_in + 1
 
 
 # What comes below the root, before its children do. A script may free the running scene and tell the engine of the next one only
@@ -73,31 +85,38 @@ static func _arrive_by_script(scene: Node) -> void:
 # ---- Whoever brings it ----
 
 # Called as the scene enters the tree, before its children do. `spot`: where the player arrives. `stays_paused`: the game had been
-# paused before somebody asked for the scene, and goes on so.
-static func arrive(scene: Node, spot := &"", stays_paused := false) -> void:
+# paused before somebody asked for the scene, and goes on so. `saved` and `put_back`: the record of a saved game, and what puts
+# that into the scene.
+static func arrive(scene: Node, spot := &"", stays_paused := false, saved := {}, put_back := Callable()) -> void:
 	coming = scene
 	begins_again = _is_running_anew(scene)
 	saved_early.clear()
 	_come_to(scene)
 	if not stays_paused:
 		SCMachineBase.native_helper(&"end_pause_of_the_gone", [scene.get_tree()])
-	var record: Dictionary = Story.left_behind.get(_file, {})
+	var record: Dictionary = saved if saved else Story.left_behind.get(_file, {})
 	if record:
 		load(SCENE_RETURN).prepare(scene, record)
+	if not saved:
+		put_back = _put_back.bind(record, spot)
 	Doorway.arrive(scene, spot)
 	# In between, scripts and first states may still build rooms and bring the player.
-	_call_later.call_deferred(_be_there.bind(scene, record, spot))
+	_call_later.call_deferred(_be_there.bind(scene, record, spot, put_back))
 
 
 static func _call_later(what: Callable) -> void:
 	what.call_deferred()
 
 
-static func _be_there(scene: Variant, record: Dictionary, spot: StringName) -> void:
+static func _put_back(scene: Node, record: Dictionary, spot: StringName) -> void:
+	load(SCENE_RETURN).put_back(scene, record, spot)
+
+
+static func _be_there(scene: Variant, record: Dictionary, spot: StringName, put_back: Callable) -> void:
 	# Somebody may have loaded a saved game, which knows better.
 	var comes := _runs(scene) and is_same(scene, coming)
 	if comes and record:
-		load(SCENE_RETURN).put_back(scene, record, null, spot)
+		put_back.call(scene)
 	if (comes and _runs(scene) and not Doorway.has_arrived(scene) and not Doorway.arrive(scene, spot)
 			and not scene.find_child(spot, true, false)):
 		Warnings.say("Change Scene: there is no %s in %s to arrive at, so the player stays where the scene has them. "
@@ -109,7 +128,7 @@ static func _be_there(scene: Variant, record: Dictionary, spot: StringName) -> v
 		SCInventory.fit_numbers_in(scene.get_tree())
 		if spot:
 			Doorway.let_stand_in_it(scene)
-		saved_early.values().map(func(save): save.call())
+		saved_early.map(func(save): save.call())
 	if is_same(scene, coming):
 		coming = null
 

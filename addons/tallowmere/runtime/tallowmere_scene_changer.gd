@@ -41,8 +41,14 @@ var _then: Callable
 var _began_paused: bool
 var _answer: Answer
 var _machine: Variant
-# The game that was saved on the way here, if there is one.
+# Whom it works on, by id. Both go with their scene.
+var _leader := 0
+# The game that was saved on the way here, if there is one, and whether that ends now.
 var _saved_game := 0
+var _is_end := false
+# The record of a saved game that is loaded there, and what puts it into the scene.
+var _loaded := {}
+var _put_back: Callable
 # Whether the game has faded out, so that it is too late to go elsewhere.
 var _is_on_its_way := false
 # The scene that comes.
@@ -56,8 +62,8 @@ var _fade_under_way: Tween
 static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: float, fade_colour: Color,
 		loading_screen: PackedScene, progress_variable: StringName, spot: StringName, is_restart: bool,
 		machine: Variant, then: Callable, answer := Answer.new()) -> Answer:
-	# Nobody could ever come back to a scene that leads out by itself.
-	if SceneReturn.beginning_anew and is_same(machine, SceneReturn.beginning_anew):
+	if (SceneReturn.beginning_anew and is_same(machine, SceneReturn.beginning_anew)
+			and _turns_away(machine, scene.resource_path if scene else path)):
 		return answer
 	WayOut.begin(machine)
 	if Root.has(tree, _changing):
@@ -66,16 +72,43 @@ static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: 
 			_changing._lead_to(path, scene, fade_seconds, fade_colour, loading_screen, progress_variable, spot,
 					is_restart, machine, then, answer)
 		return answer
+	_begin(tree)
+	_changing._lead_to(path, scene, fade_seconds, fade_colour, loading_screen, progress_variable, spot, is_restart,
+			machine, then, answer)
+	return answer
+
+
+# Called when a game is loaded that was saved in another scene. A change that leads there already takes it along, as does one that
+# the machine asks for behind it.
+static func go_into_saved(machine: Node, record: Dictionary, put_back: Callable) -> void:
+	var tree := machine.get_tree()
+	if not Root.has(tree, _changing) or _changing._file() != record.scene:
+		call_off()
+		_begin(tree)
+		_changing._lead_to(record.scene, null, 0.0, Color.BLACK, null, &"", &"", false, machine, Callable(), Answer.new())
+	WayOut.begin(machine)
+	_changing._loaded = record
+	_changing._put_back = put_back
+
+
+# It is ready at the end of the frame, so whoever asks can finish what it does.
+static func _begin(tree: SceneTree) -> void:
 	var changer = new()
 	changer._tree = tree
 	changer._began_paused = tree.paused
-	changer._lead_to(path, scene, fade_seconds, fade_colour, loading_screen, progress_variable, spot, is_restart,
-			machine, then, answer)
-	# It is ready at the end of the frame, so whoever asked can finish what it does.
 	_changing = Root.add(tree, changer, "TallowMereSceneChanger")
 	if tree.current_scene:
 		tree.current_scene.tree_exited.connect(changer._on_scene_left)
-	return answer
+
+
+# Whether the machine would lead somebody who comes back straight to where he comes from. Nobody could ever come back to a level
+# that begins with a film in a scene of its own. But a gate that has sent him back does so again, and a map picks the same level
+# for who has lost it.
+static func _turns_away(machine: SCMachine, path: String) -> bool:
+	var last_visit: Dictionary = Story.left_behind.get(machine.get_tree().current_scene.scene_file_path, {})
+	return (path == Story.came_from and path != last_visit.get("came_from")
+			and not machine.running_state().actions.any(func(action):
+				return action is SCChangeSceneAction and (action.path_variable or action.from_variables.has("scene_path"))))
 
 
 # Called by Change Scene with the pauses that it has ended: nobody comes back into their menus.
@@ -110,8 +143,23 @@ func _lead_to(path: String, scene: PackedScene, fade_seconds: float, fade_colour
 	_then = then
 	_answer = answer
 	_machine = machine
-	_saved_game = machine._core_saved_game() if is_instance_valid(machine) and machine is SCMachineBase else 0
+	var leader: Node = machine.target if is_instance_valid(machine) and machine is SCMachine else null
+	_leader = leader.get_instance_id() if leader else 0
+	_is_end = _leads_out_of_game()
+	_saved_game = machine._core_saved_game(_is_end) if is_instance_valid(machine) and machine is SCMachineBase else 0
 	_cover.color = fade_colour
+	if _loaded and _file() != _loaded.scene:
+		_loaded = {}
+
+
+# Where it leads.
+func _file() -> String:
+	return _scene.resource_path if _scene else _path
+
+
+# Whoever plays somebody does so in each scene of the game. Without that, it is the title.
+func _leads_out_of_game() -> bool:
+	return _file() == SceneArrival.first_file or (_tree.current_scene and Doorway.players_in(_tree.current_scene))
 
 
 func _ready() -> void:
@@ -146,6 +194,8 @@ func _ready() -> void:
 		WayOut.take_ways_on(asked)
 		_answer.failed.emit()
 	SCMachineBase.native_helper(&"note_scene_begins", [])
+	if is_there:
+		SCMachineBase.native_helper(&"leave_darkness_behind", [_tree, _leader])
 	# A loading screen is still seen when all is loaded.
 	_uncover.call_deferred()
 
@@ -230,13 +280,16 @@ func _let_end(player: Variant) -> void:
 
 func _swap(next: Node) -> void:
 	_next = next
-	if _is_restart:
+	if _loaded:
+		# Of the game that is left, nothing goes on.
+		Story.begin()
+	elif _is_restart:
 		WayOut.take_ways_on(WayOut.machines())
 		Story.begin_again()
 		_spot = Story.spot
 	else:
 		if _saved_game and not Doorway.players_in(next):
-			SceneSave.end_game(_saved_game)
+			SceneSave.end_game(_saved_game, _is_end)
 		SceneSave.leave(_tree.current_scene)
 		Story.spot = _spot
 	next.tree_entered.connect(_arrive, CONNECT_ONE_SHOT)
@@ -255,7 +308,10 @@ func _swap(next: Node) -> void:
 
 func _arrive() -> void:
 	_be_over()
-	SceneArrival.arrive(_next, _spot, _began_paused)
+	if _loaded:
+		SceneArrival.arrive(_next, &"", false, _loaded, _put_back)
+	else:
+		SceneArrival.arrive(_next, _spot, _began_paused)
 
 
 # Until the game has faded out, the machine that asked may still change its mind, and so may the player's own: who is killed in

@@ -22,8 +22,9 @@ static var beginning_anew: Node
 
 var _scene: Node
 var _record: Dictionary
-# The machine that loads the scene stays in the state that does it. Without one, the scene is entered again, and those who are
-# carried over aren't in its record.
+# From a saved game. Else the scene is entered again, and those who are carried over aren't in its record.
+var _is_loaded := false
+# The machine that loads the scene stays in the state that does it. Null when that was in another scene.
 var _asking: Node
 # Where the player arrives; empty where he stays.
 var _spot := &""
@@ -77,24 +78,38 @@ static func _give_way(node: Node, other: Node) -> void:
 	for machine in SCMachine.machines_in_the_scene():
 		for variable in machine.values:
 			var value = machine.values[variable]
-			if value is Array and value.has(node):
-				value[value.find(node)] = other
+			if value is Array:
+				# A typed list can't be asked for what doesn't go into it.
+				for i in value.size():
+					if is_same(value[i], node):
+						value[i] = other
 			elif is_same(value, node):
 				machine.set_value(variable, other)
 	node.free()
 
 
-static func put_back(scene: Node, record: Dictionary, asking: Node = null, spot := &"") -> void:
+# `spot`: where the player arrives.
+static func put_back(scene: Node, record: Dictionary, spot: StringName) -> void:
 	var way_back = new()
-	way_back._scene = scene
-	way_back._record = record.duplicate(true)
-	way_back._asking = asking
 	way_back._spot = spot
-	way_back._origins = Origins.new(scene, asking != null)
+	way_back._make(scene, record)
+
+
+static func load_into(scene: Node, record: Dictionary, asking: Node) -> void:
+	var way_back = new()
+	way_back._is_loaded = true
+	way_back._asking = asking
+	way_back._make(scene, record)
+
+
+func _make(scene: Node, record: Dictionary) -> void:
+	_scene = scene
+	_record = record.duplicate(true)
+	_origins = Origins.new(scene, _is_loaded)
 	is_under_way = true
-	way_back._go()
+	_go()
 	is_under_way = false
-	way_back._origins.forget()
+	_origins.forget()
 
 
 func _go() -> void:
@@ -125,7 +140,8 @@ func _go() -> void:
 		SceneMenus.show_as_then(_about(path), _nodes)
 	_nodes.keys().map(_put_into_hand)
 	SceneLoot.put_back(_scene, _record.loot)
-	Outside.put_back(_scene, _record.outside, _asking != null)
+	Outside.put_back(_scene, _record.outside, _is_loaded)
+	_limit_cameras()
 	_catch_up_with_frame()
 	Doorway.arrive(_scene, _spot)
 	_give_focus_back()
@@ -151,7 +167,7 @@ func _go() -> void:
 	beginning_anew = null
 	for path in _nodes:
 		SceneNodes.settle(_node_at(path))
-	SceneTouches.know_again(_scene.get_tree(), _record.nodes, _nodes, _as_before + [_asking])
+	SceneTouches.know_again(_scene.get_tree(), _record.nodes, _nodes, _as_before + ([_asking] if _asking else []))
 
 
 # What would be so only at its end: it would come on top of what machines do as they go on, and they would see bodies where the
@@ -173,6 +189,18 @@ func _put_into_hand(path: String) -> void:
 		thing.transform = carried.place
 
 
+# Players may have changed a saved game.
+func _limit_cameras() -> void:
+	for path in _record.camera_limits:
+		var camera := _scene.get_node_or_null(path) as Camera2D
+		var limits = _record.camera_limits[path]
+		if camera and limits is Vector4i:
+			camera.limit_left = limits.x
+			camera.limit_top = limits.y
+			camera.limit_right = limits.z
+			camera.limit_bottom = limits.w
+
+
 func _give_focus_back() -> void:
 	var control := _node_at(_record.focus) as Control
 	if (_record.focus and control and control.is_visible_in_tree() and control.focus_mode != Control.FOCUS_NONE
@@ -183,7 +211,7 @@ func _give_focus_back() -> void:
 # A pause that has begun since ends, unless its menu was open then, too: that stays as it is now. Who has paused the game isn't
 # always in the record with its states: it may have saved the game itself, or loads it now.
 func _end_later_pauses() -> void:
-	if not _asking:
+	if not _is_loaded:
 		return
 	var path_of := {}
 	for path in _nodes:
@@ -241,12 +269,12 @@ func _in_time(paths: Array) -> Array:
 
 
 func _find_nodes() -> void:
-	_nodes = SceneNodes.new(_scene, _asking != null).nodes
+	_nodes = SceneNodes.new(_scene, _is_loaded).nodes
 
 
 # Those who are carried over aren't in the record of a visit, but others know them.
 func _everybody() -> Dictionary:
-	return _nodes if _asking else SceneNodes.new(_scene).nodes
+	return _nodes if _is_loaded else SceneNodes.new(_scene).nodes
 
 
 func _about(path: String) -> Dictionary:
@@ -276,11 +304,16 @@ func _give_back(path: String, node: Node) -> void:
 	var fresh := _origins.twin_of(path, node)
 	var about := _about(path)
 	# A script that shows the gold on the screen as the scene begins knows better than the last visit.
-	if not _asking and node is Control and (_scene is Control or SCMachineBase.native_helper(&"lies_in_layer", [node])):
+	if not _is_loaded and node is Control and (_scene is Control or SCMachineBase.native_helper(&"lies_in_layer", [node])):
 		about = _put_over(about, SCMachineBase.native_helper(&"differences", [node, fresh]))
 	var tied := _tied_by(node)
+	# Who comes through a door stands there, and not where he was on the last visit.
+	var arrived := [node.position, node.rotation] if node.has_meta(Doorway.BROUGHT) and not _is_loaded else []
 	SCMachineBase.native_helper(&"make_differ", [node, fresh, about])
 	if is_instance_valid(node):
+		if arrived:
+			node.position = arrived[0]
+			node.rotation = arrived[1]
 		if tied != _tied_by(node) and not node.has_meta(SceneNodes.TIED):
 			node.set_meta(SceneNodes.TIED, true)
 		OwnState.put_back(node, fresh, about, _scene)
@@ -427,7 +460,7 @@ func _bring_back() -> void:
 	if _origins.paths_below("").any(_is_missing):
 		var fresh: Node = load(_scene.scene_file_path).instantiate()
 		SceneNodes.prepare(fresh, _record)
-		all = SceneNodes.new(fresh, _asking != null).nodes
+		all = SceneNodes.new(fresh, _is_loaded).nodes
 	for path in _record.nodes:
 		var above: String = path.get_base_dir()
 		if not _about(path).has("made") or all.has(path):

@@ -16,13 +16,8 @@ void SCSaveGameAction::_bind_methods() {
 			"determined player can edit it. Do not keep anything in a save file that would spoil the game if it were "
 			"changed.\nItems, quests, talks and levels are found again when an update of the game has them in other "
 			"folders. States, nodes and variables with other names begin anew in older saved games.\n\"Continue\" in a "
-			"title takes two steps, as Load The Scene works only in the scene that was saved. As the game is saved, "
-			"also keep the level's path (Get Scene) in a slot of its own (Save). \"Continue\" loads it, sets a global "
-			"variable and goes to the level. There a machine asks for the variable (Check, on Every Frame) in the "
-			"state that it stays in, and goes to a state that loads the scene. Once, as it begins, would be too late "
-			"in a level that was visited, which goes on where it was. So put the same Check also into the state from "
-			"which the game goes back to its title, such as that of an open pause menu. A level that saves as it "
-			"begins asks before that, too, and doesn't save then.\nWhat loads as the game starts is an autoload, or "
+			"title and \"Try again\" in a level are one state with two actions: Load, then Load The Scene, which goes "
+			"to the level that was saved.\nWhat loads as the game starts is an autoload, or "
 			"stands in its scene above all machines that ask for what it loads.");
 	setting<&K::what>(choices<What>({{"SAVE", "Save"}, {"LOAD", "Load"}, {"DELETE", "Delete"}, {"EXISTS", "Exists"},
 							  {"SAVE_THE_SCENE", "Save The Scene"}, {"LOAD_THE_SCENE", "Load The Scene"}}),
@@ -30,13 +25,17 @@ void SCSaveGameAction::_bind_methods() {
 			"doesn't give back a lost life. Where they belong to the saved game, add a Save with the same slot, and a "
 			"Load before Load The Scene. They also outlast the way back to the title, so let an autoload's machine "
 			"Save into a slot of its own when the program starts, and Load that one for a new game. A title begins "
-			"anew each time and would save the old game there. Load The Scene works only in the scene that was saved, "
-			"and its state needs a way out on FINISHED. It also brings back the music, the speed of time, the pointer "
+			"anew each time and would save the old game there. Load The Scene goes to the scene that was "
+			"saved, with the fade of a Change Scene to it in the same state, if there is one. In that scene itself, "
+			"its state needs a way out on FINISHED. In a machine's first state, and as a level begins, it only looks "
+			"whether that level was saved, and fails otherwise. It also brings back the music, the speed of time, the "
+			"pointer "
 			"and the background colour. Volumes, the language and the window stay as the player has them. A machine "
 			"that loads the scene itself does so best in a parallel state of its own: those beside it come back as "
 			"they were saved, but the one that loads just goes on. What your scripts keep in variables of their own "
 			"isn't saved, but machines' variables and metadata (set_meta) are. The machine that has saved the scene "
-			"goes on right after that.");
+			"goes on right after that. A checkpoint that is touched in a jump over a pit would save the fall, so ask "
+			"first whether the player is On Floor (Touching, in a Check on Every Frame).");
 	setting<&K::slot>(
 			"Which save this is. Use \"slot1\", \"slot2\" and so on for several saves, or leave it as it is for one.");
 	setting<&K::slot_variable>("Read the slot's name from this variable instead, so a menu can choose one.");
@@ -57,7 +56,7 @@ void SCSaveGameAction::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("_load", "m", "path"), &K::_load);
 	ClassDB::bind_method(D_METHOD("_path", "m"), &K::_path);
 	ClassDB::bind_method(D_METHOD("_warn_lost", "m", "file", "names"), &K::_warn_lost);
-	ClassDB::bind_method(D_METHOD("_warn_elsewhere", "m", "index", "scene"), &K::_warn_elsewhere);
+	ClassDB::bind_method(D_METHOD("_warn_lost_scene", "m", "index", "scene"), &K::_warn_lost_scene);
 	ClassDB::bind_method(D_METHOD("_warn_items", "m", "variable", "is_global"), &K::_warn_items);
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("_holds_an_object", "value"), &K::_holds_an_object);
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("folder"), &K::folder);
@@ -82,10 +81,10 @@ void SCSaveGameAction::_warn_lost(SCMachineBase *m, const String &file, const Pa
 					file, String(", ").join(names)));
 }
 
-void SCSaveGameAction::_warn_elsewhere(SCMachineBase *m, int index, const String &scene) {
+void SCSaveGameAction::_warn_lost_scene(SCMachineBase *m, int index, const String &scene) {
 	complain(m, index,
-			"%s was saved, and Load The Scene works only there. Go there with Change Scene, and have a machine of that "
-			"scene load it.",
+			"The saved game is in %s, which is no scene of the project any more, so the game stays where it is. Failed "
+			"Event can lead to a new game.",
 			scene);
 }
 

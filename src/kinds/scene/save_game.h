@@ -27,13 +27,14 @@ public:
 	static bool _holds_an_object(const Variant &value);
 
 	void _warn_lost(SCMachineBase *m, const String &file, const PackedStringArray &names);
-	void _warn_elsewhere(SCMachineBase *m, int index, const String &scene);
+	void _warn_lost_scene(SCMachineBase *m, int index, const String &scene);
 	void _warn_items(SCMachineBase *m, const String &variable, bool is_global);
 
 	/// Whoever comes back to a scene hasn't asked for another save.
 	bool _is_outside_of_scene() const override { return what != SAVE && what != SAVE_THE_SCENE; }
 
 	bool _saves_the_scene() const override { return what == SAVE_THE_SCENE; }
+	bool _loads_the_scene() const override { return what == LOAD_THE_SCENE; }
 
 	String _summary() const override;
 	PackedStringArray _variables_read() const override;

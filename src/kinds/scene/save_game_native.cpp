@@ -66,26 +66,37 @@ private:
 	static constexpr double SOON = 0.001;
 
 	static void work_and_tell(SCMachineBase *machine, Object *action, int index) {
-		const StringName store_in = SC_SETTING(action, store_worked_in);
-		const StringName worked_event = SC_SETTING(action, worked_event),
-						 failed_event = SC_SETTING(action, failed_event);
 		const bool worked = work(machine, action);
-		if (!worked && store_in.is_empty() && worked_event.is_empty() && failed_event.is_empty()) {
-			warn_of_other_scene(machine, action, index);
+		if (worked || (int64_t)SC_SETTING(action, what) != SCSaveGameAction::LOAD_THE_SCENE) {
+			tell(machine, action, index, worked);
+		} else if (!machine->last_event().is_empty() &&
+				scene_save_script().call(SC_NAME("only_looks"), machine).booleanize()) {
+			// Whoever dies as he arrives would die and try again until his machine is stopped.
+			machine->finish_after(index, SOON,
+					when_heard(machine, action, "Save Game: not yet",
+							[index](SCMachineBase *m, Object *a) { tell(m, a, index, false); }));
+		} else {
+			warn_of_lost_scene(machine, action, index);
+			tell(machine, action, index, false);
 		}
-		store(machine, store_in, worked);
-		send_and_finish(machine, index, worked ? worked_event : failed_event);
 	}
 
-	/// Who tries as the scene begins knows that it may be another one.
-	static void warn_of_other_scene(SCMachineBase *machine, Object *action, int index) {
-		if ((int64_t)SC_SETTING(action, what) != SCSaveGameAction::LOAD_THE_SCENE || machine->last_event().is_empty()) {
+	static void tell(SCMachineBase *machine, Object *action, int index, bool worked) {
+		const StringName event = worked ? SC_SETTING(action, worked_event) : SC_SETTING(action, failed_event);
+		store(machine, SC_SETTING(action, store_worked_in), worked);
+		send_and_finish(machine, index, event);
+	}
+
+	/// Unless the game itself sees to that.
+	static void warn_of_lost_scene(SCMachineBase *machine, Object *action, int index) {
+		const StringName store_in = SC_SETTING(action, store_worked_in), event = SC_SETTING(action, failed_event);
+		if (!store_in.is_empty() || !event.is_empty()) {
 			return;
 		}
 		const String scene =
-				scene_save_script().call(SC_NAME("scene_in"), scene_file_beside(slot_file(machine, action)));
+				scene_save_script().call(SC_NAME("lost_scene_in"), scene_file_beside(slot_file(machine, action)));
 		if (!scene.is_empty()) {
-			action->call(SC_NAME("_warn_elsewhere"), machine, index, scene);
+			action->call(SC_NAME("_warn_lost_scene"), machine, index, scene);
 		}
 	}
 
@@ -103,7 +114,13 @@ private:
 				return scene_save_script().call(SC_NAME("save"), machine, scene_path).booleanize();
 			case SCSaveGameAction::LOAD_THE_SCENE:
 				return scene_save_script().call(SC_NAME("load_into"), machine, scene_path).booleanize();
-			default: return save_variables(machine, action, path);
+			default: {
+				// What others pay until the whole scene is there belongs to it, too.
+				scene_save_script().call(SC_NAME("save_again_with_scene"), machine,
+						when_heard(machine, action, "Save Game: with its scene",
+								[path](SCMachineBase *m, Object *a) { save_variables(m, a, path); }));
+				return save_variables(machine, action, path);
+			}
 		}
 	}
 };
