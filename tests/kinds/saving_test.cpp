@@ -1248,6 +1248,29 @@ TEST_F(SavingScenesTest, WhatIsPaidWhileTheSceneComesIsSavedWithIt) {
 	EXPECT_EQ(held("Guide", "coins"), Variant(5));
 }
 
+// He would lie there for ever.
+TEST_F(SavingScenesTest, WhileThePlayerDiesTheOlderSaveStays) {
+	const char *const scene_path = "user://tallowmere/save.scene.json";
+	Node *box = Object::cast_to<Node>(ClassDB::instantiate("Node"));
+	box->set_script(ResourceLoader::get_singleton()->load("res://addons/tallowmere/runtime/hurt_box.gd"));
+	in_scene("Hero")->add_child(box);
+	const auto save = [&] {
+		play(Array::make(make(SAVING, doing(SAVE)), make(SAVING, doing(SAVE_THE_SCENE))), {}, scene());
+		return heard();
+	};
+	give("Hero", "health", 0);
+	EXPECT_EQ(save(), (Words{"worked", "failed"}));
+	EXPECT_EQ(saved() + saved(scene_path), String());
+	give("Hero", "health", 10);
+	EXPECT_EQ(save(), (Words{"worked", "worked"}));
+	const String variables = saved(), whole_scene = saved(scene_path);
+	give("Hero", "coins", 7);
+	give("Hero", "health", 0);
+	save();
+	EXPECT_EQ(saved(), variables);
+	EXPECT_EQ(saved(scene_path), whole_scene);
+}
+
 TEST_F(SavingScenesTest, AGameThatIsContinuedHasSeenTheFilmAtTheStart) {
 	const char *const path = "res://camp.tscn";
 	const Ref<Resource> film = design(Array::make(state("Showing", Array::make(make(CHANGE, {{"scene_path", CAVE}})),

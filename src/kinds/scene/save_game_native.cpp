@@ -125,7 +125,7 @@ private:
 				return scene_save_script().call(SC_NAME("load_into"), machine, scene_path).booleanize();
 			default: {
 				// What others pay until the whole scene is there belongs to it, too.
-				scene_save_script().call(SC_NAME("save_again_with_scene"), machine,
+				scene_save_script().call(SC_NAME("before_saving_variables"), machine, path,
 						when_heard(machine, action, "Save Game: with its scene",
 								[path](SCMachineBase *m, Object *a) { save_variables(m, a, path); }));
 				return save_variables(machine, action, path);
