@@ -1,7 +1,8 @@
 # Makes the record of a scene that an earlier version has saved such as today's ones are, before anybody else looks at it.
 #
-# A file says which version it is of. Each of the steps below leads from one to the next, so whoever changes what there is in a
-# record adds one to their end. Players may have changed a file, so nothing in it is sure to be what it should be.
+# A file says which version it is of, and each of the steps below leads from one to the next. Whoever gives a part of a record
+# another form adds one to their end. What only comes to it needs none: it is empty in older files. Players may have changed a
+# file, so nothing in it is sure to be what it should be.
 extends RefCounted
 
 const NotedValues := preload("tallowmere_noted_values.gd")
@@ -24,15 +25,22 @@ static func renew(record: Variant) -> void:
 	record.erase("version")
 	for step in _steps().slice(maxi(of, 0) if of is int else 0):
 		step.call(record)
+	_fill_in(record)
+
+
+static func _fill_in(record: Dictionary) -> void:
+	record.merge({"open_menus": [], "loot": [], "camera_limits": {}, "left_behind": [], "beginning": {}, "outside": {},
+			"focus": "", "came_from": ""})
+	_tables_in(record.left_behind).map(_fill_in)
 
 
 # ---- Files that say no version ----
 
 static func _from_before_versions(record: Dictionary) -> void:
-	record.merge({"open_menus": [], "loot": [], "camera_limits": {}, "left_behind": [], "beginning": {}, "focus": "",
-			"came_from": "", "outside": {"effects": record.effects} if record.has("effects") else {}})
-	_tables_in(record.loot).map(func(about): about.merge({"below": ".", "is_of_floor": false}))
-	var beginnings := _tables_in([record.beginning]).filter(func(about): return about)
+	if record.has("effects"):
+		record.merge({"outside": {"effects": record.effects}})
+	_tables_in(record.get("loot")).map(func(about): about.merge({"below": ".", "is_of_floor": false}))
+	var beginnings := _tables_in([record.get("beginning")]).filter(func(about): return about)
 	for beginning in beginnings:
 		beginning.merge({"spot": &"", "came_along": {}})
 		_join_values(beginning)
@@ -43,7 +51,7 @@ static func _from_before_versions(record: Dictionary) -> void:
 	for about in _tables_in(record.get("nodes")):
 		_join_values(about)
 		_join_properties(about)
-	_tables_in(record.left_behind).map(_from_before_versions)
+	_tables_in(record.get("left_behind")).map(_from_before_versions)
 
 
 # They said apart which values are resources, and which are nodes or lists of them.
