@@ -43,6 +43,14 @@ protected:
 		idle();
 	}
 
+	/// The same for a machine with this template, in whose scene there is another one.
+	void edit_machine_beside(const Ref<Resource> &p_template, const Settings &p_other) {
+		Node *level = memnew(Node2D), *other = new_machine(p_other);
+		level->add_child(other);
+		other->set_owner(level);
+		edit_machine_on(level, {{"template", p_template}});
+	}
+
 	/// What New makes in the row of a setting that takes this class.
 	Variant made(const char *p_class) {
 		Node *picker = Object::cast_to<Node>(ClassDB::instantiate("EditorResourcePicker"));
@@ -83,6 +91,7 @@ protected:
 		Object *all = editor->call("get_editor_undo_redo");
 		Object *history = all->call("get_history_undo_redo", all->call("get_object_history_id", p_object));
 		history->call(p_way);
+		all->emit_signal("version_changed");
 	}
 	PackedStringArray triangle() const { return Object::cast_to<SCMachine>(machine)->_get_configuration_warnings(); }
 };
@@ -404,6 +413,27 @@ TEST_F(EditorSideTest, ATemplateThatIsMadeUniqueKeepsItsFirstStateInItsList) {
 	EXPECT_EQ(unique->get("initial_state"), Array(unique->get("states"))[0]);
 }
 
+/// Copies get names of their own, so the two may no longer say the same.
+TEST_F(EditorSideTest, AFirstStateThatIsMadeUniqueInItsListIsTheFirstOneAgainWhenThatIsUndone) {
+	const Ref<Resource> idle_state = state("Idle", Array());
+	idle_state->set("sub_states", Array::make(state("Inner", Array())));
+	const Ref<Resource> guard = design(Array::make(idle_state));
+	edit_machine_on(memnew(Node2D), {{"template", guard}});
+	Ref<Resource>(Array(idle_state->get("sub_states"))[0])->set("state_name", "Idle");
+	editor->call("edit_resource", guard);
+	idle();
+	const Variant unique = idle_state->duplicate(true);
+	change("states", Array::make(unique));
+	idle();
+	EXPECT_EQ(guard->get("initial_state"), unique);
+	undo_for(guard);
+	idle();
+	EXPECT_EQ(guard->get("initial_state"), Variant(idle_state));
+	undo_for(guard, "redo");
+	idle();
+	EXPECT_EQ(guard->get("initial_state"), unique);
+}
+
 TEST_F(EditorSideTest, AStateUnderInitialStateAloneIsKnown) {
 	const Ref<Resource> again = transition("FINISHED", "Begin");
 	const Ref<Resource> only =
@@ -428,28 +458,146 @@ TEST_F(EditorSideTest, AllMachinesWithATemplateHearOfItsChange) {
 	idle();
 	change("display_name", "Guard");
 	idle();
-	level->get_tree()->disconnect("node_configuration_warning_changed", note);
 	EXPECT_TRUE(asked.has(first));
+
+	const Ref<Resource> score = variable("score", 0),
+						coin = design(Array::make(state("Taken", Array())), Array::make(score));
+	machine->set("template", coin);
+	editor->call("edit_node", machine);
+	editor->call("edit_resource", score);
+	idle();
+	asked.clear();
+	change("is_global", true);
+	idle();
+	EXPECT_TRUE(asked.has(first)) << "it may use that name without sharing the value";
+	level->get_tree()->disconnect("node_configuration_warning_changed", note);
 }
 
 TEST_F(EditorSideTest, NamesWhatHasNoEffect) {
-	const Ref<Resource> take = make("SCSetVariableAction", {{"variable_name", "score"}});
-	const Ref<Resource> coin = design(
-			Array::make(state("Taken", Array::make(take, make("SCSetVariableAction", {{"variable_name", "mine"}})))));
-	Node *level = memnew(Node2D), *board = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
-	board->set("variables", Array::make(variable("score", 0, {{"is_global", true}}), variable("mine", 0)));
-	level->add_child(board);
-	edit_machine_on(level, {{"template", coin}});
-	EXPECT_EQ(triangle(),
-			PackedStringArray(
-					{"Taken: Set Variable uses score, which other machines of this scene share. This one has a "
-					 "score of its own, as its Variables don't name it. Add score to them, and tick Is "
-					 "Global."}));
+	const Ref<Resource> coin = design(Array::make(state("Taken", Array())), Array::make(variable("mine", 0)));
+	edit_machine_beside(
+			coin, {{"variables", Array::make(variable("score", 0, {{"is_global", true}}), variable("mine", 0))}});
+	const std::pair<const char *, Settings> cases[] = {{"SCSetVariableAction", {{"variable_name", "score"}}},
+			{"SCSetTextAction", {{"text", "Coins: {score}"}}},
+			{"SCSetTextAction", {{"text", "Coins: {score}"}, {"run_mode", 0}}},
+			{"SCSetTextAction", {{"text", "Coins: {mine}"}}},
+			{"SCSetTextAction", {{"text", "{score}"}, {"text_variable", "mine"}}}};
+	PackedStringArray told;
+	for (const auto &[kind, settings] : cases) {
+		Ref<Resource>(coin->get("initial_state"))->set("actions", Array::make(make(kind, settings)));
+		told.append_array(triangle());
+	}
+	const String ends =
+			" uses score, which other machines of this scene share. This one has a score of its own, as its "
+			"Variables don't name it. Add score to them, and tick Is Global.";
+	EXPECT_EQ(told,
+			PackedStringArray({"Taken: Set Variable" + ends, "Taken: Set Text" + ends, "Taken: Set Text" + ends}));
+
+	EXPECT_EQ(property_of(make("SCSetVariableAction").ptr(), "variable_name")["hint_string"], Variant("mine,score"));
+
 	coin->set("variables", Array::make(variable("score", 0, {{"is_global", true}})));
+	Ref<Resource>(coin->get("initial_state"))->set("actions", Array::make(make(cases[0].first, cases[0].second)));
 	EXPECT_TRUE(triangle().is_empty());
 
 	Array(Ref<Resource>(coin->get("initial_state"))->get("actions")).push_back(make("SCMachineAction"));
 	EXPECT_EQ(triangle().size(), 1) << "it has no kind";
+}
+
+TEST_F(EditorSideTest, NamesQuestionsThatAreAskedTooEarly) {
+	const auto global = [](const char *p_name) { return variable(p_name, 0, {{"is_global", true}}); };
+	const auto set = [](const char *p_name) { return make("SCSetVariableAction", {{"variable_name", p_name}}); };
+	const Ref<Resource> coin = design(Array::make(state("Taken",
+											  Array::make(set("coins"), set("health"), set("pulled"),
+													  make("SCSendEventAction", {{"event_name", "pull"}})))),
+			Array::make(global("coins"), global("pulled"), variable("health", 3)));
+	const auto variable_is = [](const char *p_name) {
+		return make("SCVariableCondition", {{"variable_name", p_name}});
+	};
+	const auto check = [](const Variant &p_question, const Settings &p_more = {}) {
+		Settings settings = {{"condition", p_question}, {"true_event", "open"}};
+		settings.insert(settings.end(), p_more.begin(), p_more.end());
+		return make("SCCheckAction", settings);
+	};
+	const Variant near = make("SCDistanceCondition", {{"group", "player"}}), coins = variable_is("coins");
+	const Ref<Resource> open = transition("open", "Open"), hurt = transition("HURT", "Open");
+	const struct {
+		const char *what;
+		Array actions, transitions;
+		bool is_told;
+	} cases[] = {
+			{"three coins", Array::make(check(coins)), Array::make(open), true},
+			{"who comes near", Array::make(make("SCPatrolAction"), check(near)), Array::make(open), true},
+			{"who goes away", Array::make(check(near, {{"true_event", ""}, {"false_event", "open"}})),
+					Array::make(open), true},
+			{"what the state itself counts",
+					Array::make(make("SCTimerAction", {{"variable_name", "left"}}), check(variable_is("left"))),
+					Array::make(open), true},
+			{"again and again", Array::make(check(coins, {{"run_mode", 1}})), Array::make(open), false},
+			{"at the end", Array::make(make("SCWaitAction"), check(coins, {{"wait_for_previous", true}})),
+					Array::make(open), false},
+			{"with another way on", Array::make(check(near)), Array::make(open, hurt), false},
+			{"with a way on for each answer", Array::make(check(near, {{"false_event", "HURT"}})),
+					Array::make(open, hurt), false},
+			{"and others open it, too", Array::make(check(variable_is("pulled"), {{"true_event", "pull"}})),
+					Array::make(transition("pull", "Open")), false},
+			{"what only this machine has", Array::make(check(variable_is("health"))), Array::make(open), false},
+			{"what was on the last visit", Array::make(check(variable_is("boss_dead"))), Array::make(open), false},
+			{"the dice", Array::make(check(make("SCChanceCondition"))), Array::make(open), false},
+			{"for no way on", Array::make(check(coins)), Array(), false},
+	};
+	const Ref<Resource> door = design(Array::make(state("Closed", Array()), state("Open", Array())),
+			Array::make(global("coins"), global("pulled"), global("boss_dead"), variable("health", 3)));
+	edit_machine_beside(door, {{"template", coin}});
+	for (const auto &[what, actions, transitions, is_told] : cases) {
+		const Ref<Resource> closed = door->get("initial_state");
+		closed->set("actions", actions);
+		closed->set("transitions", transitions);
+		EXPECT_EQ(triangle(),
+				is_told ? PackedStringArray(
+								  {"Closed: Check asks only once, as the state begins, and nothing else leads "
+								   "on. To have it go on asking, pick Every Frame under its Run Mode."})
+						: PackedStringArray())
+				<< what;
+	}
+}
+
+TEST_F(EditorSideTest, NamesStatesThatNeverRun) {
+	const Ref<Resource> walk = state("Walk", Array::make(make("SCWaitAction"))),
+						beside = make("SCMachineParallelState", {{"states", Array::make(state("Pain", Array()))}});
+	const Ref<Resource> hero = design(Array::make(walk));
+	edit_machine_on(memnew(Node2D), {{"template", hero}});
+	hero->set("initial_state", state("State", Array()));
+	EXPECT_EQ(triangle(),
+			PackedStringArray(
+					{"This machine starts in State, which does nothing and leads nowhere. Drag the state that "
+					 "it should start in from the list onto Initial State."}));
+	hero->set("states", Array());
+	EXPECT_EQ(triangle(),
+			PackedStringArray(
+					{"This machine starts in State, which does nothing and leads nowhere. Make its states under "
+					 "States, and drag the first one from the list onto Initial State."}));
+	hero->set("states", Array::make(walk));
+	const Ref<Resource> idle_state = state("Idle", Array());
+	walk->set("sub_states", Array::make(idle_state));
+	hero->set("initial_state", idle_state);
+	EXPECT_TRUE(triangle().is_empty()) << "the state around it leads on";
+
+	walk->set("parallel_states", Array::make(beside));
+	EXPECT_EQ(triangle(),
+			PackedStringArray({"Walk: its Sub States never run, since it has Parallel States. Put them into one more "
+							   "parallel state."}));
+
+	walk->set("parallel_states", Array());
+	edit_machine_on(memnew(Node2D), {{"states", Array::make(walk)}, {"initial_state", walk}});
+	change("template", make("SCMachineTemplate"));
+	idle();
+	EXPECT_EQ(triangle(),
+			PackedStringArray({"This machine does nothing, as its template has no states. Those that were made on the "
+							   "machine itself are still there. Clear Template, and they are back."}));
+	change("template", Variant());
+	idle();
+	EXPECT_TRUE(triangle().is_empty()) << triangle()[0].utf8().get_data();
+	EXPECT_TRUE(is_shown(machine, "states"));
 }
 
 /// What a state and its insides say: "Big(1.0, hit -> Big)[Inner(2.0)[]]".

@@ -207,5 +207,7 @@ TEST_F(MachineEventsTest, TheLogTellsStatesAndEvents) {
 					"[Machine] Door: Closed -> Open"}));
 	printed.clear();
 	machine->call("send_event", "body_entered", add("Floor"));
-	EXPECT_EQ(printed, (Log{"[Machine] Door: event body_entered", "[Machine] Door: body_entered carries Floor"}));
+	EXPECT_EQ(printed,
+			(Log{"[Machine] Door: event body_entered", "[Machine] Door: body_entered carries Floor",
+					"[Machine] Door: nothing leads on from Open with body_entered"}));
 }

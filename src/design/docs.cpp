@@ -68,7 +68,9 @@ static constexpr SCDoc core_docs[] = {
 		{"SCMachine", "autostart",
 				"Start running as soon as the scene runs. Off leaves it waiting until another machine starts it, with "
 				"Enable Machine set to Start."},
-		{"SCMachine", "debug_log", "Print state changes and events, with what they carry, to the Output panel."},
+		{"SCMachine", "debug_log",
+				"Print state changes and events to the Output panel, with what they carry, and whether nothing leads "
+				"on with them."},
 		{"SCMachine", "handed_values",
 				"Values put into the machine's variables as it starts, over the template's own starting values. This "
 				"is how a Run Template action hands its variables in."},
@@ -150,7 +152,8 @@ static constexpr SCDoc core_docs[] = {
 		{"SCMachineState", "parallel_states",
 				"Sets of states that run side by side inside this state, each with its own states and its own current "
 				"state. They are for when a thing does two things at once, such as blinking while spinning, or "
-				"animating while listening. They all stop when this state is left."},
+				"animating while listening. They all stop when this state is left. Beside them, this state's Sub "
+				"States never run. Put those into one more parallel state."},
 		{"SCMachineState", "pause_here",
 				"While testing the game from the editor, hold the game the moment the machine arrives here. The "
 				"Debugger panel shows the machine, its state and its values, and its Continue button (F12) lets the "
@@ -163,7 +166,8 @@ static constexpr SCDoc core_docs[] = {
 				"The state's name. Transitions name their destination, so every state in a machine needs its own."},
 		{"SCMachineState", "sub_states",
 				"States nested inside this one. While this state runs, one of these runs underneath it and gets each "
-				"event first. This state takes an event only when the one inside did not."},
+				"event first. This state takes an event only when the one inside did not. They never run in a state "
+				"that has Parallel States. Put them into one more of those."},
 		{"SCMachineState", "transitions", "Ways out of the state, asked in order. The first one that fires wins."},
 		{"SCMachineParallelState", "",
 				"A set of states running side by side with others inside one state. A state with parallel states runs "

@@ -9,6 +9,7 @@
 #include "design/inspector.h"
 #include "design/lists.h"
 #include "design/mended_design.h"
+#include "design/neighbours.h"
 #include "design/shown_design.h"
 #include "design/template.h"
 #include "sc_action.h"
@@ -110,11 +111,9 @@ private:
 	/// One that was opened by itself, or lies in another.
 	mutable uint64_t shown_template = 0;
 	bool learns_later = false;
+	/// The names of the scene's global variables.
+	PackedStringArray known_shared;
 
-	static Object *design_of(Object *p_machine) {
-		Object *design = p_machine ? live_object(p_machine->get(SC_NAME("template"))) : nullptr;
-		return design ? design : p_machine;
-	}
 	void learn_shown_design() const {
 		Object *machine = ObjectDB::get_instance(shown_machine);
 		Object *design = design_of(machine);
@@ -127,12 +126,6 @@ private:
 			const Node *selected = Object::cast_to<Node>(machine);
 			learn_design(shown, mend_design(shown, selected), selected);
 		}
-	}
-	/// With the scene's top, which needn't be one.
-	static Array machines_in(Node *p_scene) {
-		Array machines = p_scene ? Array(p_scene->find_children("*", "SCMachine")) : Array();
-		machines.push_front(p_scene);
-		return machines;
 	}
 	/// Machines may hold scenes that were saved just now and hold theirs, and scripts may have other settings.
 	void look_anew_at_files() {
@@ -167,12 +160,16 @@ private:
 	}
 	void learn_now() {
 		learns_later = false;
+		forget_neighbours();
 		mend_all_designs();
 		learn_shown_design();
 		const Object *shown = design_of(ObjectDB::get_instance(shown_machine));
-		const Array machines = machines_in(EditorInterface::get_singleton()->get_edited_scene_root());
+		Node *scene = EditorInterface::get_singleton()->get_edited_scene_root();
+		const PackedStringArray shared = names_shared_in(scene);
+		const bool concerns_all = std::exchange(known_shared, shared) != shared;
+		const Array machines = machines_in(scene);
 		for (SCMachineBase *machine : live_in<SCMachineBase>(machines)) {
-			if (design_of(machine) == shown) {
+			if (concerns_all || design_of(machine) == shown) {
 				machine->update_configuration_warnings();
 			}
 		}

@@ -8,6 +8,7 @@
 #include "sc_action.h"
 #include "sc_condition.h"
 
+#include <algorithm>
 #include <map>
 
 // ---- Transitions ----
@@ -45,6 +46,19 @@ const SCMachineAction *endless_action_of(const SCMachineState *p_state) {
 	return endless;
 }
 
+bool are_active_together(const Array &p_all_states, const SCMachineState *p_a, const SCMachineState *p_b) {
+	if (p_a->contains(p_b) || p_b->contains(p_a)) {
+		return true;
+	}
+	for (const SCMachineState *around : live_in<SCMachineState>(p_all_states)) {
+		const int a = around->inner_slot_of(p_a), b = around->inner_slot_of(p_b);
+		if (a != b && a >= 0 && b >= 0) {
+			return true;
+		}
+	}
+	return false;
+}
+
 // ---- Variables ----
 
 PackedStringArray variables_filled_in(const Array &p_all_states) {
@@ -80,6 +94,10 @@ void add_unshared_faults(const Array &p_all_states, const Array &p_variables, co
 		for (const SCMachineAction *action : live_in<SCMachineAction>(state->actions)) {
 			PackedStringArray used = action->variables_written();
 			used.append_array(action->variables_read());
+			// A whole text out of a variable takes the place of the typed one.
+			if (StringName(action->get(SC_NAME("text_variable"))).is_empty()) {
+				used.append_array(SCMachineAction::names_in(action->get(SC_NAME("text"))));
+			}
 			for (const String &name : used) {
 				if (wanted.erase(name)) {
 					r_faults.push_back(vformat("%s: %s uses %s, which other machines of this scene share. This one has "
@@ -108,6 +126,25 @@ void add_unknown_faults(const Array &p_all_states, const Array &p_variables, con
 				}
 			}
 		}
+	}
+}
+
+// ---- The first state ----
+
+void add_first_state_faults(const Array &p_listed, const SCMachineState *p_first, PackedStringArray &r_faults) {
+	const bool is_blank = p_first && p_first->actions.is_empty() && p_first->transitions.is_empty() &&
+			p_first->inner_starts().is_empty();
+	const bool is_listed = std::any_of(begin(p_listed), end(p_listed), [p_first](const Variant &p_each) {
+		const SCMachineState *state = Object::cast_to<SCMachineState>(live_object(p_each));
+		return state && state->contains(p_first);
+	});
+	if (is_blank && !is_listed) {
+		r_faults.push_back(
+				vformat("This machine starts in %s, which does nothing and leads nowhere. %s from the list onto "
+						"Initial State.",
+						p_first->state_name,
+						p_listed.is_empty() ? "Make its states under States, and drag the first one"
+											: "Drag the state that it should start in"));
 	}
 }
 
@@ -140,6 +177,12 @@ PackedStringArray faults_in(const Array &p_all_states, const SCMachineState *p_f
 						 "list onto Initial State.");
 	}
 	for (const SCMachineState *state : live_in<SCMachineState>(p_all_states)) {
+		if (!state->sub_states.is_empty() && !state->parallel_states.is_empty()) {
+			faults.push_back(
+					vformat("%s: its Sub States never run, since it has Parallel States. Put them into one more "
+							"parallel state.",
+							state->state_name));
+		}
 		for (const SCMachineTransition *transition : live_in<SCMachineTransition>(state->transitions)) {
 			if (transition->event.is_empty()) {
 				faults.push_back(never_taken(state,

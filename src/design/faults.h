@@ -13,6 +13,8 @@ const SCMachineAction *endless_action_of(const SCMachineState *p_state);
 String words_for_endless_action(const SCMachineState *p_state, const SCMachineAction *p_action);
 /// For a transition whose target isn't there.
 String words_for_no_target(const SCMachineState *p_state, const StringName &p_event, const StringName &p_to_state);
+/// Whether one lies inside of the other, or in a region beside it.
+bool are_active_together(const Array &p_all_states, const SCMachineState *p_a, const SCMachineState *p_b);
 /// Adds the loops that keep each other from ending.
 void add_loop_faults(const Array &p_all_states, PackedStringArray &r_faults);
 
@@ -32,6 +34,13 @@ PackedStringArray variables_filled_in(const Array &p_all_states);
 /// has without declaring them.
 void add_unknown_faults(const Array &p_all_states, const Array &p_variables, const PackedStringArray &p_others,
 		PackedStringArray &r_faults);
+
+/// Adds the questions that are asked before the answer that leads on can come. p_design: whose states they are.
+void add_question_faults(const Array &p_all_states, const Array &p_variables, const Object *p_design, Node *p_scene,
+		PackedStringArray &r_faults);
+
+/// Adds a first state that was made by itself, where one of the list was meant.
+void add_first_state_faults(const Array &p_listed, const SCMachineState *p_first, PackedStringArray &r_faults);
 
 /// All that is wrong with these states, nested ones included, and these variables. p_first: the one to start in, if there
 /// is one.

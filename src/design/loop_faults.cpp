@@ -96,20 +96,6 @@ bool is_on_round_of(const Array &p_all_states, const Loop &p_loop, const SCMachi
 	return false;
 }
 
-/// One lies inside of the other, or in a region beside it.
-bool are_active_together(const Array &p_all_states, const SCMachineState *p_a, const SCMachineState *p_b) {
-	if (p_a->contains(p_b) || p_b->contains(p_a)) {
-		return true;
-	}
-	for (const SCMachineState *around : live_in<SCMachineState>(p_all_states)) {
-		const int a = around->inner_slot_of(p_a), b = around->inner_slot_of(p_b);
-		if (a != b && a >= 0 && b >= 0) {
-			return true;
-		}
-	}
-	return false;
-}
-
 void add_taken_event(const Loop &p_outer, const Loop &p_inner, PackedStringArray &r_faults) {
 	if (!p_outer.state->inner_starts().has(p_inner.state)) {
 		return;

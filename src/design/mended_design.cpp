@@ -46,6 +46,8 @@ struct Known {
 	uint64_t held = 0;
 	/// What was put there, though it belongs elsewhere, and the copy that took its place.
 	uint64_t pasted = 0, copy = 0;
+	/// The one that it was a copy of when it became the first state in its place. It has got a name of its own since.
+	uint64_t twin = 0;
 };
 
 /// A design that is looked through, and what it gets meanwhile.
@@ -212,6 +214,14 @@ static Ref<Resource> copy_for(
 	return copy;
 }
 
+static bool are_twins(const Object *p_one, const Object *p_other) {
+	const auto is_twin_of = [](const Object *p_copy, const Object *p_first) {
+		const Known *known = known_things().find(p_copy->get_instance_id());
+		return known && known->twin == p_first->get_instance_id();
+	};
+	return p_one && (is_twin_of(p_one, p_other) || is_twin_of(p_other, p_one));
+}
+
 /// Makes what a setting holds by itself the holder's own. p_list: where it may lie as well.
 static void own_value(Object *p_of, const StringName &p_setting, const Visit &p_visit, const Array &p_list = Array()) {
 	const Ref<Resource> value = p_of->get(p_setting);
@@ -222,8 +232,9 @@ static void own_value(Object *p_of, const StringName &p_setting, const Visit &p_
 	}
 	const Known *known = known_things().find(value->get_instance_id());
 	const bool was_here = known && known->holder == p_of->get_instance_id() && known->setting == p_setting;
-	const auto twin = std::find_if(begin(p_list), end(p_list),
-			[&](const Variant &p_each) { return !was_here && says_the_same(p_each, value); });
+	const auto twin = std::find_if(begin(p_list), end(p_list), [&](const Variant &p_each) {
+		return !was_here && (are_twins(live_object(p_each), value.ptr()) || says_the_same(p_each, value));
+	});
 	const Ref<Resource> before = living(holder.held);
 	Ref<Resource> own = value;
 	if (before.is_valid() && before != value &&
@@ -232,6 +243,7 @@ static void own_value(Object *p_of, const StringName &p_setting, const Visit &p_
 	} else if (twin != end(p_list)) {
 		// The engine copies a state twice that is both the first one and in the list.
 		own = *twin;
+		known_things().of(own->get_instance_id()).twin = value->get_instance_id();
 	} else if (belongs_elsewhere(value.ptr(), p_of, p_setting, p_visit)) {
 		own = copy_for(p_of, p_setting, value, holder);
 	}

@@ -10,6 +10,7 @@
 #include "design/event.h"
 #include "design/lists.h"
 #include "design/naming.h"
+#include "design/neighbours.h"
 #include "design/node_events.h"
 #include "design/template.h"
 #include "design/transition.h"
@@ -43,7 +44,9 @@ static void add_name(PackedStringArray &r_names, const String &p_name) {
 	}
 }
 
-static void gather_names(Object *p_design, const Array &p_states, const Node *p_target) {
+/// p_shared: the variables that the machine can have from others of its scene.
+static void gather_names(
+		Object *p_design, const Array &p_states, const Node *p_target, const PackedStringArray &p_shared) {
 	PackedStringArray states, events, variables;
 	add_name(events, SCMachineTransition::finished_event());
 	const Array declared_events = p_design->get(SC_NAME("events")), declared = p_design->get(SC_NAME("variables"));
@@ -63,6 +66,9 @@ static void gather_names(Object *p_design, const Array &p_states, const Node *p_
 				add_name(variables, variable);
 			}
 		}
+	}
+	for (const String &variable : p_shared) {
+		add_name(variables, variable);
 	}
 	PackedStringArray heard = events;
 	for (const String &event : events_of_node(p_target)) {
@@ -230,7 +236,8 @@ void leave_out_given_name(const Resource *p_resource, PropertyInfo &r_property) 
 void learn_design(Object *p_design, const Array &p_states, const Node *p_machine) {
 	shown_machine = p_machine ? p_machine->get_instance_id() : 0;
 	names_of_nodes().clear();
-	gather_names(p_design, p_states, p_machine ? edited_target(p_machine) : nullptr);
+	gather_names(p_design, p_states, p_machine ? edited_target(p_machine) : nullptr,
+			names_shared_in(edited_scene_with(p_machine)));
 
 	call_rows<SCMachineVariable>(p_design->get(SC_NAME("variables")));
 	call_rows<SCMachineEvent>(p_design->get(SC_NAME("events")));

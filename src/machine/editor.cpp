@@ -6,6 +6,7 @@
 #include "common/warnings.h"
 #include "design/faults.h"
 #include "design/lists.h"
+#include "design/neighbours.h"
 #include "machine/shared.h"
 #include "sc_machine.h"
 
@@ -36,42 +37,24 @@ void SCMachine::_validate_property(PropertyInfo &p_property) const {
 	}
 }
 
-/// The names of all global variables that the machines below a scene's top declare. When a scene is opened, all of them ask in
-/// the same frame.
-static const PackedStringArray &names_shared_in(const Node *p_scene) {
-	static auto &names = *new PackedStringArray;
-	static std::pair<uint64_t, uint64_t> looked_at;
-	const std::pair<uint64_t, uint64_t> now = {
-			p_scene->get_instance_id(), Engine::get_singleton()->get_process_frames()};
-	if (std::exchange(looked_at, now) == now) {
-		return names;
-	}
-	names.clear();
-	const Array machines = p_scene->find_children("*", SCMachine::get_class_static(), true, false);
-	for (const SCMachine *machine : live_in<SCMachine>(machines)) {
-		const Ref<SCMachineTemplate> design = machine->get_template();
-		const Array variables = design.is_valid() ? design->variables : machine->get_variables();
-		for (const SCMachineVariable *variable : live_in<SCMachineVariable>(variables)) {
-			if (variable->is_global && !names.has(variable->name)) {
-				names.push_back(variable->name);
-			}
-		}
-	}
-	return names;
-}
-
 PackedStringArray SCMachine::_get_configuration_warnings() const {
 	const SCMachineTemplate *own = design.ptr();
+	const Array listed = own ? own->states : Array(states), declared = own ? own->variables : Array(variables);
 	SCMachineState *first = own ? own->initial_state.ptr() : initial_state.ptr();
-	const Array all = SCMachineTemplate::states_to_run(own ? own->states : Array(states), first);
-	const Array declared = own ? own->variables : Array(variables);
+	const Array all = SCMachineTemplate::states_to_run(listed, first);
+	if (own && all.is_empty() && !states.is_empty()) {
+		return {"This machine does nothing, as its template has no states. Those that were made on the machine itself "
+				"are still there. Clear Template, and they are back."};
+	}
 	PackedStringArray faults = faults_in(all, first, declared);
-	const Node *scene = is_inside_tree() ? get_tree()->get_edited_scene_root() : nullptr;
-	const PackedStringArray shared = scene ? names_shared_in(scene) : PackedStringArray();
+	add_first_state_faults(listed, first, faults);
+	Node *scene = edited_scene_with(this);
+	const PackedStringArray shared = names_shared_in(scene);
 	add_unshared_faults(all, declared, shared, faults);
 	PackedStringArray others = variables_filled_in(all);
 	others.append_array(shared);
 	add_unknown_faults(all, declared, others, faults);
+	add_question_faults(all, declared, own ? (const Object *)own : this, scene, faults);
 	add_scene_faults(all, scene ? scene->get_scene_file_path() : String(), own, faults);
 	return faults;
 }

@@ -172,8 +172,10 @@ void SCMachineBase::deliver_event(const StringName &p_event_name, const Variant 
 	}
 	if (p_event_name == SC_NAME("FINISHED")) {
 		deliver_finished(p_data);
-	} else if ((forwarders.empty() || !offer_to_forwarders(p_event_name, p_data)) && root) {
-		deliver_innermost_first(root, p_event_name, p_data);
+	} else if ((forwarders.empty() || !offer_to_forwarders(p_event_name, p_data)) && root &&
+			!deliver_innermost_first(root, p_event_name, p_data) && debug_log && current_state) {
+		UtilityFunctions::print(
+				vformat("[Machine] %s: nothing leads on from %s with %s", owner_name(), current_state, p_event_name));
 	}
 }
 

@@ -324,6 +324,50 @@ TEST_F(ChangingScenesTest, ASceneLeadsOnToTheNextAsItStarts) {
 	}
 }
 
+TEST_F(ChangingScenesTest, ASceneThatLeadsOnAtOnceDoesSoOnEachVisit) {
+	const Ref<Resource> to_cave = make(CHANGE, {{"scene_path", CAVE}}),
+						picks = make(CHANGE, {{"path_variable", "goal"}}),
+						has_key =
+								make("SCVariableCondition", {{"variable_name", "goal"}, {"test", 0}, {"value", "key"}});
+	const Ref<Resource> goal = variable("goal", String(), {{"is_global", true}});
+	const auto leads = [&](const Ref<Resource> &p_action) {
+		return design(Array::make(state("Leading", Array::make(p_action))), Array::make(goal));
+	};
+	const Ref<Resource> gate = design(
+			Array::make(state("Looking",
+								Array::make(make("SCCheckAction", {{"condition", has_key}, {"false_event", "out"}})),
+								Array::make(transition("out", "Away"))),
+					state("Away", Array::make(to_cave))),
+			Array::make(goal));
+	struct Visit {
+		const char *from, *goal, *comes_to;
+	};
+	const struct {
+		const char *name;
+		Ref<Resource> design;
+		std::vector<Visit> visits;
+	} rows[] = {
+			{"Map", leads(picks), {{VILLAGE, CAVE, "Cave"}, {CAVE, CAVE, "Cave"}, {CAVE, VILLAGE, "Village"}}},
+			{"Gate", gate, {{CAVE, "", "Cave"}, {CAVE, "", "Cave"}, {CAVE, "key", "Gate"}}},
+			// Nobody could ever come back to it.
+			{"Film", leads(to_cave), {{VILLAGE, "", "Cave"}, {CAVE, "", "Film"}, {VILLAGE, "", "Film"}}},
+	};
+	for (const auto &[name, guide, visits] : rows) {
+		const String path = vformat("res://%s.tscn", name);
+		Node *top = put(name);
+		put("Hero", top, Vector2(), hero_design);
+		put("Guide", top, Vector2(), guide);
+		file(path.utf8().get_data(), top);
+		for (const Visit &visit : visits) {
+			change(visit.from);
+			ClassDB::class_call_static("SCMachine", "set_global_value", "goal", visit.goal);
+			change(path.utf8().get_data());
+			run(0.1);
+			EXPECT_EQ(running(), visit.comes_to) << name << " from " << visit.from << " " << visit.goal;
+		}
+	}
+}
+
 TEST_F(ChangingScenesTest, AfterGameOverAllBeginsAnew) {
 	give("Hero", "health", 0);
 	give("Hero", "coins", 5);
@@ -993,6 +1037,39 @@ TEST_F(ChangingScenesTest, AHeroWithAnotherNameInAFilmKeepsWhatHeHas) {
 	change("res://den.tscn");
 	EXPECT_EQ(held("Robert", "health"), Variant(2));
 	EXPECT_EQ(held("Bob", "health"), Variant(10));
+}
+
+// The file was written by the version before saved games said theirs.
+TEST_F(ChangingScenesWithBagsTest, AGameOfAnEarlierVersionGoesOn) {
+	constexpr const char *HALL = "res://hall.tscn", *SHOP = "res://shop.tscn",
+						 *FILE = "user://tallowmere/save.scene.json";
+	const Ref<Resource> arrow = item("Arrow");
+	arrow->set_path("res://arrow.tres");
+	hero_design->set_path("res://hero.tres");
+	for (const char *path : {HALL, SHOP}) {
+		Node *top = put(path == HALL ? "Hall" : "Shop");
+		inventory("Bag", put("Hero", top, Vector2(), hero_design), {{"starts_with", list({stack(arrow, 1)})}});
+		put("Grey", top, Vector2(50, 50), wolf_design);
+		put("White", top, Vector2(60, 50), wolf_design);
+		file(path, top);
+	}
+	change(TITLE);
+	write(FileAccess::get_file_as_string("res://saved_before_versions.json"), FILE);
+	play_states(Array::make(state("Title", Array(), Array::make(transition("continue", "Loading"))),
+						state("Loading", Array::make(make(SAVING, {{"what", LOAD_THE_SCENE}})))),
+			{}, scene());
+	machine->call("send_event", "continue");
+	run(0.1);
+	ASSERT_EQ(running(), "Shop");
+	EXPECT_EQ(place_of("Hero"), Vector2(7, 8));
+	EXPECT_EQ(held("Hero", "health"), Variant(6));
+	EXPECT_EQ(state_of("Hero"), "Hiding");
+	EXPECT_EQ(held_by(in_scene("Hero/Bag")), "4 Arrow");
+	EXPECT_EQ(held("Wolf", "hunger"), Variant(5)) << "he had come since";
+	change(HALL);
+	EXPECT_EQ(in_scene("Grey"), nullptr);
+	EXPECT_EQ(state_of("White"), "Awake");
+	EXPECT_EQ(held("Hero", "health"), Variant(6));
 }
 
 // He is switched off, and never begins there.

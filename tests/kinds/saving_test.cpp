@@ -942,6 +942,41 @@ TEST_F(SavingScenesTest, ALoadedVariableLeavesAloneWhatElseTheVisitBeganWith) {
 	EXPECT_EQ(held("Hero", "health"), Variant(10)) << "the potion runs out again";
 }
 
+// Such as stars that were won: the next page of results would save them as few as they were.
+TEST_F(SavingScenesTest, ALoadedSceneStartedAgainKeepsWhatHasASlotOfItsOwn) {
+	const Ref<Resource> stars = make(SAVING, {{"variables", Array::make("lives")}});
+	const struct {
+		const char *file;
+		int kept;
+	} rows[] = {{"user://tallowmere/stars.json", 7}, {FILE_PATH, 3}};
+	for (const auto &[file, kept] : rows) {
+		give("Hero", "coins", 50);
+		give("Hero", "lives", 3);
+		change(CAVE);
+		give("Hero", "coins", 55);
+		act(SAVING, doing(SAVE));
+		act(SAVING, doing(SAVE_THE_SCENE));
+		give("Hero", "lives", 7);
+		stars->call("_save", machine_in(in_scene("Hero")), file);
+		change(TITLE);
+		for (const bool next_day : {true, false}) {
+			if (next_day) {
+				change(CAVE);
+			}
+			act(SAVING, doing(LOAD));
+			stars->call("_load", machine_in(in_scene("Hero")), file);
+			act(SAVING, doing(LOAD_THE_SCENE));
+			run(0.05);
+			EXPECT_EQ(held("Hero", "coins"), Variant(55));
+			EXPECT_EQ(held("Hero", "lives"), Variant(7));
+			restart();
+			EXPECT_EQ(held("Hero", "coins"), Variant(50)) << file << next_day;
+			EXPECT_EQ(held("Hero", "lives"), Variant(kept)) << file << next_day;
+		}
+		change(VILLAGE);
+	}
+}
+
 TEST_F(SavingScenesTest, AMachineKnowsItsItemsAgainAndNothingFromLater) {
 	const Ref<Resource> axe = compiled("static func item() -> SCItem:\n\treturn SCItem.new()\n")->call("item");
 	const Ref<Resource> bow = axe->duplicate();
@@ -1157,6 +1192,27 @@ TEST_F(SavingScenesTest, AFirstStateSavesTheSceneAsItIsInTheEnd) {
 		change(CAVE);
 		change(path);
 	}
+}
+
+TEST_F(SavingScenesTest, WhatIsPaidWhileTheSceneComesIsSavedWithIt) {
+	const char *const path = "res://camp.tscn";
+	const Ref<Resource> pays =
+			make("SCSetVariableAction", {{"variable_name", "coins"}, {"operation", 1}, {"value", 5}});
+	Node *camp = put("Camp");
+	put("Guide", camp, Vector2(),
+			design(Array::make(
+						   state("Saving", Array::make(make(SAVING, doing(SAVE)), make(SAVING, doing(SAVE_THE_SCENE))),
+								   Array::make(transition("FINISHED", "Paying"))),
+						   state("Paying", Array::make(pays))),
+					Array::make(variable("coins", 0, {{"is_global", true}}))));
+	put("Hero", camp, Vector2(), hero_design);
+	file(path, camp);
+	change(path);
+	for (const int what : {LOAD, LOAD_THE_SCENE}) {
+		act(SAVING, doing(what));
+	}
+	run(0.1);
+	EXPECT_EQ(held("Guide", "coins"), Variant(5));
 }
 
 TEST_F(SavingScenesTest, AGameThatIsContinuedHasSeenTheFilmAtTheStart) {

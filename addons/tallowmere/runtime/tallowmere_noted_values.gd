@@ -144,15 +144,3 @@ static func _is_deeper_than(levels: int, value: Variant) -> bool:
 		TYPE_DICTIONARY:
 			inside = value.keys() + value.values()
 	return levels < 0 or inside.any(func(each): return _is_deeper_than(levels - 1, each))
-
-
-# Games saved by earlier versions say apart which values are resources, and which are nodes or lists of them.
-static func read_older(about: Dictionary) -> void:
-	if not about.get("values") is Dictionary:
-		return
-	var files = about.get("resources")
-	for name in files if files is Dictionary else {}:
-		about.values[str(name)] = {FILE: files[name]}
-	var nodes = about.get("nodes")
-	for name in nodes if nodes is Dictionary else {}:
-		about.values[str(name)] = nodes[name].map(of_node) if nodes[name] is Array else of_node(nodes[name])

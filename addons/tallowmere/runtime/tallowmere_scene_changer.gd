@@ -43,8 +43,9 @@ var _answer: Answer
 var _machine: Variant
 # Whom it works on, by id. Both go with their scene.
 var _leader := 0
-# The game that was saved on the way here, if there is one.
+# The game that was saved on the way here, if there is one, and whether that ends now.
 var _saved_game := 0
+var _is_end := false
 # The record of a saved game that is loaded there, and what puts it into the scene.
 var _loaded := {}
 var _put_back: Callable
@@ -61,8 +62,8 @@ var _fade_under_way: Tween
 static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: float, fade_colour: Color,
 		loading_screen: PackedScene, progress_variable: StringName, spot: StringName, is_restart: bool,
 		machine: Variant, then: Callable, answer := Answer.new()) -> Answer:
-	# Nobody could ever come back to a scene that leads out by itself.
-	if SceneReturn.beginning_anew and is_same(machine, SceneReturn.beginning_anew):
+	if (SceneReturn.beginning_anew and is_same(machine, SceneReturn.beginning_anew)
+			and _turns_away(machine, scene.resource_path if scene else path)):
 		return answer
 	WayOut.begin(machine)
 	if Root.has(tree, _changing):
@@ -100,6 +101,16 @@ static func _begin(tree: SceneTree) -> void:
 		tree.current_scene.tree_exited.connect(changer._on_scene_left)
 
 
+# Whether the machine would lead somebody who comes back straight to where he comes from. Nobody could ever come back to a level
+# that begins with a film in a scene of its own. But a gate that has sent him back does so again, and a map picks the same level
+# for who has lost it.
+static func _turns_away(machine: SCMachine, path: String) -> bool:
+	var last_visit: Dictionary = Story.left_behind.get(machine.get_tree().current_scene.scene_file_path, {})
+	return (path == Story.came_from and path != last_visit.get("came_from")
+			and not machine.running_state().actions.any(func(action):
+				return action is SCChangeSceneAction and (action.path_variable or action.from_variables.has("scene_path"))))
+
+
 # Called by Change Scene with the pauses that it has ended: nobody comes back into their menus.
 static func has_ended(pauses: Array) -> void:
 	WayOut.note_pauses(pauses)
@@ -134,7 +145,8 @@ func _lead_to(path: String, scene: PackedScene, fade_seconds: float, fade_colour
 	_machine = machine
 	var leader: Node = machine.target if is_instance_valid(machine) and machine is SCMachine else null
 	_leader = leader.get_instance_id() if leader else 0
-	_saved_game = machine._core_saved_game() if is_instance_valid(machine) and machine is SCMachineBase else 0
+	_is_end = _leads_out_of_game()
+	_saved_game = machine._core_saved_game(_is_end) if is_instance_valid(machine) and machine is SCMachineBase else 0
 	_cover.color = fade_colour
 	if _loaded and _file() != _loaded.scene:
 		_loaded = {}
@@ -143,6 +155,11 @@ func _lead_to(path: String, scene: PackedScene, fade_seconds: float, fade_colour
 # Where it leads.
 func _file() -> String:
 	return _scene.resource_path if _scene else _path
+
+
+# Whoever plays somebody does so in each scene of the game. Without that, it is the title.
+func _leads_out_of_game() -> bool:
+	return _file() == SceneArrival.first_file or (_tree.current_scene and Doorway.players_in(_tree.current_scene))
 
 
 func _ready() -> void:
@@ -272,7 +289,7 @@ func _swap(next: Node) -> void:
 		_spot = Story.spot
 	else:
 		if _saved_game and not Doorway.players_in(next):
-			SceneSave.end_game(_saved_game)
+			SceneSave.end_game(_saved_game, _is_end)
 		SceneSave.leave(_tree.current_scene)
 		Story.spot = _spot
 	next.tree_entered.connect(_arrive, CONNECT_ONE_SHOT)

@@ -7,17 +7,16 @@
 # out. Players may have changed a file.
 extends RefCounted
 
-const NotedValues := preload("tallowmere_noted_values.gd")
+const OlderSaves := preload("tallowmere_older_saves.gd")
 const ProjectFiles := preload("tallowmere_project_files.gd")
-const SceneNodes := preload("tallowmere_scene_nodes.gd")
 
 # A scene: its file, the paths of its own nodes that are gone, what there is to say of the others by their paths, the paths of
 # open menus, what lies on the floor, and how it was outside. In a saved game, also the records of scenes that were left before,
-# and what the scene began with. `camera_limits` are those of travellers' cameras by their paths, and `focus` is the path of the
-# control that had it.
+# and what the scene began with. `camera_limits` are those of travellers' cameras by their paths, `focus` is the path of the
+# control that had it, and `came_from` the file of the scene that was left for this one.
 const SCENE := {"scene": TYPE_STRING, "gone": TYPE_ARRAY, "nodes": TYPE_DICTIONARY, "open_menus": TYPE_ARRAY,
 		"loot": TYPE_ARRAY, "camera_limits": TYPE_DICTIONARY, "left_behind": TYPE_ARRAY, "beginning": TYPE_DICTIONARY,
-		"outside": TYPE_DICTIONARY, "focus": TYPE_STRING}
+		"outside": TYPE_DICTIONARY, "focus": TYPE_STRING, "came_from": TYPE_STRING}
 # tallowmere_outside.gd
 const OUTSIDE := {"music": TYPE_ARRAY, "bus": TYPE_STRING_NAME, "fade_seconds": TYPE_FLOAT, "loop": TYPE_BOOL,
 		"first_loudness": TYPE_FLOAT, "loudness": TYPE_FLOAT, "pitch": TYPE_FLOAT, "held": TYPE_BOOL, "muted": TYPE_BOOL,
@@ -64,6 +63,7 @@ static func write(record: Dictionary, path: String) -> bool:
 	for about in _holders_in(written):
 		about.held = about.held.map(_row_of).filter(func(row): return row != null)
 	assert(not _unknown_in(written), "The tables of tallowmere_scene_file.gd don't know %s." % [_unknown_in(written)])
+	written.version = OlderSaves.version()
 	return SCMachineBase.native_helper(&"save_game_write", [path, written])
 
 
@@ -71,11 +71,11 @@ static func write(record: Dictionary, path: String) -> bool:
 static func read(path: String) -> Dictionary:
 	var json := JSON.new()
 	var record = JSON.to_native(json.data) if json.parse(SCMachineBase.native_helper(&"save_game_text", [path])) == OK else null
+	OlderSaves.renew(record)
 	if not _is_record(record):
 		return {}
 	for about in _holders_in(record):
 		about.held = about.held.map(_stack_of).filter(func(stack): return stack != null)
-	_read_older(record)
 	for each in _unknown_in(record):
 		each[1].erase(each[0])
 	return record
@@ -85,30 +85,6 @@ static func read(path: String) -> Dictionary:
 static func is_there(record: Dictionary) -> bool:
 	return (SCMachineBase.native_helper(&"lies_in_project", [record.scene])
 			and ResourceLoader.exists(record.scene, "PackedScene"))
-
-
-# Games saved by earlier versions say apart where everybody is, how they move, and what was changed for good.
-static func _read_older(record: Dictionary) -> void:
-	for about in [record.beginning] + record.beginning.get("arrived", []) + record.nodes.values():
-		NotedValues.read_older(about)
-	for about in record.nodes.values():
-		var older := {}
-		if about.get("place") is Transform2D or about.get("place") is Transform3D:
-			older.merge(SceneNodes.properties_of_place(about.place))
-		if about.get("motion") is Dictionary:
-			older.merge(about.motion)
-		var changed: Dictionary = about.changed if about.get("changed") is Dictionary else {}
-		for what in changed:
-			if what.begins_with("group:"):
-				about.get_or_add("groups", {})[StringName(what.trim_prefix("group:"))] = changed[what]
-			elif changed[what] is Array and what == &"texture" and changed[what]:
-				about.get_or_add("files", {})[what] = changed[what][0]
-			else:
-				older[what] = changed[what]
-		if older:
-			about.get_or_add("properties", {}).merge(older)
-	for other in record.left_behind:
-		_read_older(other)
 
 
 # ---- Items ----
@@ -157,10 +133,6 @@ static func _unknown_in(record: Dictionary) -> Array:
 # ---- Whether it is a record ----
 
 static func _is_record(record: Variant) -> bool:
-	if record is Dictionary:
-		# Files of older games lack them.
-		record.merge({"open_menus": [], "loot": [], "camera_limits": {}, "left_behind": [], "beginning": {}, "focus": "",
-				"outside": {"effects": record.effects} if record.has("effects") else {}})
 	return (_fits_whole(record, SCENE) and _fits(record.outside, OUTSIDE)
 			and record.gone.all(_is_name) and record.nodes.keys().all(_is_name)
 			and record.nodes.values().all(_is_node) and record.open_menus.all(_is_name) and record.loot.all(_is_loot)
@@ -168,23 +140,15 @@ static func _is_record(record: Variant) -> bool:
 
 
 static func _is_beginning(about: Dictionary) -> bool:
-	# Files of older games lack them.
-	about.merge({"spot": &"", "came_along": {}})
 	return _fits_whole(about, BEGINNING) and about.values.keys().all(_is_name) and about.arrived.all(_has_arrived)
 
 
 static func _has_arrived(row: Variant) -> bool:
-	if row is Dictionary:
-		# Files of older games lack them.
-		row.merge({"waits": false, "holder": row.get("name")})
 	return (_fits_whole(row, ARRIVED) and row.values.keys().all(_is_name) and row.timers.all(_is_timer)
 			and row.inventories.all(_is_inventory))
 
 
 static func _is_inventory(about: Variant) -> bool:
-	if about is Dictionary:
-		# Files of older games lack it.
-		about.merge({"waits": false})
 	return _fits_whole(about, INVENTORY)
 
 
@@ -198,9 +162,6 @@ static func _is_node(about: Variant) -> bool:
 
 
 static func _is_loot(about: Variant) -> bool:
-	if about is Dictionary:
-		# Files of older games lack them.
-		about.merge({"below": ".", "is_of_floor": false})
 	return _fits_whole(about, LOOT) and (about.place is Vector2 or about.place is Vector3)
 
 

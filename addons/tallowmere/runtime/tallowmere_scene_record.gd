@@ -2,6 +2,7 @@
 # what the scene's file says. What lies on the floor is noted apart: it is of no scene's file.
 extends RefCounted
 
+const Doorway := preload("tallowmere_doorway.gd")
 const NotedValues := preload("tallowmere_noted_values.gd")
 const Origins := preload("tallowmere_scene_origins.gd")
 const Outside := preload("tallowmere_outside.gd")
@@ -11,11 +12,14 @@ const SceneMachines := preload("tallowmere_scene_machines.gd")
 const SceneMenus := preload("tallowmere_scene_menus.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const SceneTouches := preload("tallowmere_scene_touches.gd")
+const Story := preload("tallowmere_story.gd")
 const WayOut := preload("tallowmere_way_out.gd")
 
 var _scene: Node
 # The machine that saves the game; null as the scene is left.
 var _saving: Node
+# The numbers by which that machine knows the game, and whoever has asked it to save.
+var _games := []
 # The machines that come back to where they were before.
 var _turning_back: Array
 # Those that pause the game anew -> the pause.
@@ -24,6 +28,7 @@ var _origins: Origins
 # Those whom the record is about, and with them those who are carried over into other scenes.
 var _there: SceneNodes
 var _everybody: SceneNodes
+var _machines: Array
 # Path -> who counts.
 var _now: Dictionary
 var _open_menus: Array
@@ -39,10 +44,11 @@ static func of(scene: Node) -> Dictionary:
 	return all
 
 
-# Also of those who are carried over into other scenes. `saving`: the machine that saves the game. `ends` gets what is different
-# when the game ends behind that.
-static func for_saving(scene: Node, saving: Variant, ends: Dictionary) -> Dictionary:
+# Also of those who are carried over into other scenes. `saving`: the machine that saves the game, and `games` the numbers by which
+# that is known to those who may end it. `ends` gets what is different when they do.
+static func for_saving(scene: Node, saving: Variant, games: Array, ends: Dictionary) -> Dictionary:
 	var record = _begin(scene, true, saving)
+	record._games = games
 	var all: Dictionary = record._note_scene()
 	ends.merge(record._note_ends())
 	record._origins.forget()
@@ -52,6 +58,8 @@ static func for_saving(scene: Node, saving: Variant, ends: Dictionary) -> Dictio
 # The same once a saved game was loaded.
 static func ends_of(scene: Node) -> Dictionary:
 	var record = _begin(scene, true)
+	for machine in record._machines:
+		record._games += machine._core_saved_games()
 	var ends: Dictionary = record._note_ends()
 	record._origins.forget()
 	return ends
@@ -77,7 +85,7 @@ func _note_scene() -> Dictionary:
 	var nodes := _note_all()
 	return {"scene": _scene.scene_file_path, "gone": _gone(), "nodes": nodes, "open_menus": _open_menus,
 			"loot": SceneLoot.noted(_scene), "camera_limits": _camera_limits(), "focus": _focus(),
-			"left_behind": [], "beginning": {},
+			"left_behind": [], "beginning": {}, "came_from": Story.came_from,
 			"outside": Outside.noted(_scene, _changed_by_others(nodes))}
 
 
@@ -89,6 +97,7 @@ func _look_round(with_travellers: bool) -> void:
 	if _origins.note_homes(_scene, _there.nodes):
 		_there = SceneNodes.new(_scene, with_travellers)
 	_everybody = _there if with_travellers else SceneNodes.new(_scene)
+	_machines = _everybody.path_of.keys().filter(func(node): return node is SCMachine)
 	_origins.learn(_there.nodes)
 	_look_for_menus()
 	# Those above come first.
@@ -192,6 +201,9 @@ func _note(path: String) -> Dictionary:
 		SceneMachines.note(node, about, _everybody.path_of, _turning_back.has(node), _pausing_anew.get(node, {}))
 		if node == _saving and about.has("way"):
 			about.way = _without_rounds(about.way)
+		# Others may have saved another game.
+		if about.has("behind_save") and not node._core_saved_games().any(_games.has):
+			about.erase("behind_save")
 	return about
 
 
@@ -265,15 +277,13 @@ func _focus() -> String:
 
 # ---- When the game ends behind the save ----
 
-# What is different in the record then, by the numbers that the ways know on which the game was saved. Nobody knows yet which of
-# them leads out of it.
+# What is different in the record then, by the numbers of the game. Nobody knows yet who leads out of it.
 func _note_ends() -> Dictionary:
-	var machines := _everybody.path_of.keys().filter(func(node): return node is SCMachine)
+	var is_told := not Doorway.players_in(_scene)
 	var ends := {}
-	for machine in machines:
-		for game in machine._core_saved_games():
-			if not ends.has(game):
-				ends[game] = _note_end(machines.filter(func(each): return each._core_turn_back_from(game)))
+	for game in _games:
+		if not ends.has(game):
+			ends[game] = _note_end(_machines.filter(func(each): return each._core_turn_back_from(game, is_told)))
 	return ends
 
 
@@ -282,12 +292,17 @@ func _note_end(leading_out: Array) -> Dictionary:
 	_turning_back = others + leading_out
 	_look_for_menus()
 	var nodes := {}
-	for path in _now:
-		if _turning_back.has(_now[path]) or SceneMenus.holds(_open_menus, path):
+	for machine in _turning_back:
+		var path = _there.path_of.get(machine)
+		if _now.has(path):
 			nodes[path] = _note(path)
-	var end := {"nodes": nodes, "open_menus": _open_menus, "outside": Outside.noted(_scene, _changed_by_others(nodes))}
+	for path in _now if _open_menus else {}:
+		if SceneMenus.holds(_open_menus, path):
+			nodes[path] = _note(path)
+	var end := {"nodes": nodes, "open_menus": _open_menus, "outside": Outside.noted(_scene, _changed_by_others(nodes)),
+			"asks_again": leading_out.any(func(machine): return SceneMenus.doing_on_return(machine).has("asks_again"))}
 	for machine in leading_out:
-		machine._core_turn_back_from(0)
+		machine._core_turn_back_from(0, false)
 	_turning_back = others
 	return end
 
@@ -300,9 +315,7 @@ func _changed_by_others(notes: Dictionary) -> Dictionary:
 	for pause in SCPauseGameAction._pauses():
 		if not _everybody.path_of.has(pause.machine):
 			changed.merge(Outside.changed_by(pause.machine, SceneMenus.doing_on_return(pause.machine)))
-	for machine in _everybody.path_of:
-		if not machine is SCMachine:
-			continue
+	for machine in _machines:
 		var path: String = _everybody.path_of[machine]
 		if not _there.path_of.has(machine):
 			changed.merge(Outside.changed_by(machine, {"way": machine._core_doing().get("way", [])}))

@@ -78,8 +78,11 @@ static func _give_way(node: Node, other: Node) -> void:
 	for machine in SCMachine.machines_in_the_scene():
 		for variable in machine.values:
 			var value = machine.values[variable]
-			if value is Array and value.has(node):
-				value[value.find(node)] = other
+			if value is Array:
+				# A typed list can't be asked for what doesn't go into it.
+				for i in value.size():
+					if is_same(value[i], node):
+						value[i] = other
 			elif is_same(value, node):
 				machine.set_value(variable, other)
 	node.free()

@@ -46,12 +46,21 @@ static func _forget(touches: Array) -> void:
 		SCMachineBase.native_helper(&"know_touches", [[], []])
 
 
-# The engine doesn't.
+# The engine doesn't. Hundreds of things may lie in one area, so each is asked only once who touches it.
 static func _tell_who_stayed(touches: Array, there: Array, machines: Array) -> void:
+	var known := {}
 	for touch in touches:
-		if touch.slice(0, 2).all(is_instance_valid) and _touching(touch[0]).has(touch[1]):
-			var is_area: bool = touch[1] is Area2D or touch[1] is Area3D
-			for connection in touch[0].get_signal_connection_list(&"area_entered" if is_area else &"body_entered"):
-				var machine: Object = connection.callable.get_object()
-				if machine is SCMachine and there.has(machine) and not (touch[2] and machines.has(machine)):
-					connection.callable.call(touch[1])
+		known.get_or_add(touch[0], {})[touch[1]] = touch[2]
+	for node in known:
+		for other in _touching(node) if is_instance_valid(node) else []:
+			if is_instance_valid(node) and is_instance_valid(other) and known[node].has(other):
+				_tell(node, other, there, machines if known[node][other] else [])
+
+
+# `knowing`: the machines that know it already.
+static func _tell(node: Node, other: Node, there: Array, knowing: Array) -> void:
+	var is_area := other is Area2D or other is Area3D
+	for connection in node.get_signal_connection_list(&"area_entered" if is_area else &"body_entered"):
+		var machine: Object = connection.callable.get_object()
+		if machine is SCMachine and not knowing.has(machine) and there.has(machine):
+			connection.callable.call(other)

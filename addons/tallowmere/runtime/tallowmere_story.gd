@@ -19,10 +19,15 @@ const BROUGHT_ALONG := &"_tallowmere_brought_along"
 
 # Scene file -> what had become of it when it was left.
 static var left_behind := {}
+# The file of the scene that was left for the running one.
+static var came_from := ""
 # The name of the spot where the player arrived.
 static var spot := &""
 # The names of those who have ever been in a scene that was left, and whether they came along then.
 static var came_along := {}
+# The global variables that have come out of a slot of their own since the last whole game was loaded, such as stars that were
+# won. As keys.
+static var kept_apart := {}
 # The records as CarryOver packs them, each with its `template`, whether it still `waits`, and the name of its
 # `holder`: whoever it waits for, or who has taken it.
 static var _travellers := []
@@ -31,6 +36,7 @@ static var _travellers := []
 # A new game.
 static func begin() -> void:
 	left_behind = {}
+	came_from = ""
 	spot = &""
 	came_along = {}
 	_travellers = []
@@ -170,6 +176,7 @@ static func note(record: Dictionary) -> void:
 
 static func put_back(record: Dictionary, scene: Node) -> void:
 	begin()
+	came_from = record.came_from
 	for other in record.left_behind:
 		left_behind[other.scene] = other
 	put_beginning_back(record.beginning)
@@ -182,7 +189,10 @@ static func put_back(record: Dictionary, scene: Node) -> void:
 # Files of older games may lack it.
 static func put_beginning_back(beginning: Dictionary) -> void:
 	if beginning:
-		_start_values().assign(NotedValues.all_found(beginning.values))
+		var values := NotedValues.all_found(beginning.values)
+		for name in kept_apart:
+			values[name] = _start_values().get(name)
+		_start_values().assign(values)
 		spot = beginning.spot
 		came_along = beginning.came_along
 		_travellers = beginning.arrived.map(_record_in).filter(func(record): return record.template is SCMachineTemplate)

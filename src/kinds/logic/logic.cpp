@@ -18,12 +18,11 @@ static bool sends_only_changes(const K &p_kind) {
 
 void SCCheckAction::_bind_methods() {
 	using K = SCCheckAction;
-	about<K>(
-			"Ask one of TallowMere's questions here in the state instead of on a transition, and do something with the "
-			"answer. It can keep it in a variable and send one event when it is true and another when it is false. Any "
-			"condition fits, such as is a variable above a number, is something within reach, is the player touching "
-			"me, is a property set. Put the question in Condition below and it is asked the same way a transition asks "
-			"it.");
+	about<K>("Ask one of TallowMere's questions here in the state, and do something with the answer. It can keep it in "
+			 "a variable and send one event when it is true and another when it is false, for the state's transitions "
+			 "to lead on with. Any condition fits, such as is a variable above a number, is something within reach, is "
+			 "the player touching me, is a property set. A new one asks once, as its state begins. To wait for a yes, "
+			 "pick Every Frame under Run Mode.");
 	setting<&K::condition>(resource("SCMachineCondition"),
 			"The question to ask. Pick any condition and its own settings appear underneath it.");
 	setting<&K::store_in>("The variable the answer goes into, as true or false. Empty stores nothing.");
@@ -104,7 +103,7 @@ void SCCheckAction::_warn_no_question(SCMachineBase *m, int index) {
 void SCBoolOperatorAction::_bind_methods() {
 	using K = SCBoolOperatorAction;
 	about<K>("True-or-false sums into a variable, such as \"both of these\", \"either of these\", \"not this\" or "
-			 "\"one of these but not both\". Work an answer out once and keep it, and each transition asks one "
+			 "\"one of these but not both\". Work an answer out once and keep it, and each Check asks one "
 			 "question, not the same three everywhere. For example, \"has key AND door is unlocked\" goes into "
 			 "`can_open`, and every door asks `can_open`.");
 	setting<&K::operation>(

@@ -3,7 +3,7 @@
 
 #include "kinds/kind.h"
 
-// Asks one condition, as a transition would, keeps the answer and sends an event for it.
+// Asks one condition, keeps the answer and sends an event for it.
 class SCCheckAction : public SCMachineAction {
 	SC_KIND(SCCheckAction, SCMachineAction, .finishes_as_it_starts = When::NOT_REPEATING)
 

@@ -54,7 +54,7 @@ void SCRaycastAction::_bind_methods() {
 					 "direction.");
 	setting<&K::store_node_in>("The variable the node hit goes into. Emptied when nothing is hit.");
 	setting<&K::store_point_in>("The variable the point hit goes into.");
-	setting<&K::store_distance_in>("The variable the distance to the hit goes into.");
+	setting<&K::store_distance_in>("The variable the distance to the hit goes into. After a miss, the last one stays.");
 	setting<&K::store_normal_in>(
 			"The variable the way the surface hit faces goes into, such as straight out of a wall or up from a floor. "
 			"Spawn can use it to stand a mark or sparks on that surface.");
@@ -185,7 +185,7 @@ void SCShapeCastAction::_bind_methods() {
 	setting<&K::store_point_in>("The variable the point where the shape touches it goes into.");
 	setting<&K::store_distance_in>(
 			"The variable how far the shape went before it touched something goes into. Without a sweep, how far away "
-			"the nearest thing inside is.");
+			"the nearest thing inside is. After a miss, the last one stays.");
 	setting<&K::store_normal_in>(
 			"The variable the way the surface touched faces goes into, such as straight out of a wall or up from a "
 			"floor.");

@@ -99,7 +99,10 @@ void SCSetLanguageAction::_bind_methods() {
 	about<K>("Change the language the game is shown in, from the translations the project has, or step on to the next "
 			 "one, as a language button in an Options menu does. Every label, button and Set Text line that has a "
 			 "translation follows at once, but a line with a {variable} only when its Set Text is on Every Frame. The "
-			 "translations themselves are added in Project Settings, under Localization.");
+			 "translations themselves are added in Project Settings, under Localization.\nA game begins in the "
+			 "computer's language each time. To keep the player's choice, store its short name, have Save Game keep "
+			 "that, and set the language again when the game starts. The computer's own may name a country, too, such "
+			 "as fr_CA, so ask with Starts With.");
 	setting<&K::change>(choices<Change>({{"TO_THE_LANGUAGE", "To The Language"}, {"TO_THE_NEXT_ONE", "To The Next One"},
 								{"NOTHING", "Nothing"}}),
 			"What to change.");

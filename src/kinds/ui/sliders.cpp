@@ -95,7 +95,9 @@ PackedStringArray SCSetValueAction::_variables_to_watch() const {
 
 void SCSetValueAction::_warn_set_value(SCMachineBase *m, int index, Node *node) {
 	if (node) {
-		complain(m, index, "%s has no value to set. It wants a ProgressBar, a Slider, a SpinBox or another Range.",
+		complain(m, index,
+				"%s has no value to set. It wants a ProgressBar, a Slider, a SpinBox or another Range. For one of the "
+				"machine's variables, take Set Variable.",
 				name_of(node));
 	} else {
 		complain(m, index, "there is no node at %s to set. Pick a ProgressBar, a Slider or a SpinBox under Node.",

@@ -81,7 +81,8 @@ void SCSetTextAction::_warn_text(SCMachineBase *m, int index, int which) {
 			if (!m->has_value(name)) {
 				complain(m, index,
 						"{%s} stays as it is, since the machine has no variable of that name. Add one to the "
-						"template's Variables, or correct the name in the text.",
+						"template's Variables, and tick Is Global if another machine counts it, or correct the name in "
+						"the text.",
 						name);
 			}
 		}

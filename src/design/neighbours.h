@@ -1,0 +1,24 @@
+// The machines of the edited scene, and what each has to do with the others: they share variables by name, and send each other
+// events.
+#pragma once
+
+#include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/variant/array.hpp>
+
+using namespace godot;
+
+/// The scene that is being edited; null when the machine isn't in the tree, or is null itself.
+Node *edited_scene_with(const Node *p_machine);
+/// A scene's top comes with them, which needn't be one. The scene may be null.
+Array machines_in(Node *p_scene);
+/// The template of a machine, or the machine that has its states itself.
+Object *design_of(Object *p_machine);
+
+/// The names of all global variables that the machines of a scene declare.
+const PackedStringArray &names_shared_in(Node *p_scene);
+/// To be called when some machine may have changed.
+void forget_neighbours();
+/// Whether a machine with another design than this one fills the global variable, or sends the event by itself: an answer to a
+/// question of its own is for its own transitions.
+bool is_filled_by_others(const StringName &p_variable, Node *p_scene, const Object *p_design);
+bool is_sent_by_others(const StringName &p_event, Node *p_scene, const Object *p_design);
