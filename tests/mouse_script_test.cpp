@@ -58,10 +58,11 @@ protected:
 			input->parse_input_event(click);
 		}
 	}
-	void press_escape() {
+	void press_escape(bool p_repeats = false) {
 		const Ref<InputEventKey> key = event<InputEventKey>();
 		key->set_keycode(KEY_ESCAPE);
 		key->set_pressed(true);
+		key->set_echo(p_repeats);
 		input->parse_input_event(key);
 	}
 	template <typename... A>
@@ -144,6 +145,13 @@ TEST_F(ShownMouseScriptTest, EscapeFreesTheMouseAndAClickTakesItBack) {
 	EXPECT_TRUE(is_captured()) << "nobody looks around with it";
 
 	ask("hold_for_looking", tree, true);
+	tree->set_pause(true);
+	press_escape();
+	idle();
+	tree->set_pause(false);
+	press_escape(true);
+	idle();
+	EXPECT_TRUE(is_captured()) << "it puts away a letter, and is held a little longer";
 	press_escape();
 	idle();
 	EXPECT_FALSE(is_captured());

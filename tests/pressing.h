@@ -35,12 +35,14 @@ inline void happens(const Ref<InputEvent> &p_event) {
 	Input::get_singleton()->flush_buffered_events();
 }
 
-inline void key(Key p_key, bool p_down, bool p_repeats = false) {
+/// p_letter: what it types.
+inline void key(Key p_key, bool p_down, bool p_repeats = false, char32_t p_letter = 0) {
 	const auto event = new_event<InputEventKey>();
 	event->set_keycode(p_key);
 	event->set_physical_keycode(p_key);
 	event->set_pressed(p_down);
 	event->set_echo(p_repeats);
+	event->set_unicode(p_letter);
 	happens(event);
 }
 

@@ -15,6 +15,7 @@
 #include "world/frames_since.h"
 
 #include <godot_cpp/classes/base_button.hpp>
+#include <godot_cpp/classes/canvas_layer.hpp>
 #include <godot_cpp/classes/container.hpp>
 #include <godot_cpp/classes/scroll_bar.hpp>
 #include <godot_cpp/classes/slider.hpp>
@@ -43,11 +44,13 @@ static bool is_stopped_above(const Control *p_control) {
 	return p_control;
 }
 
+static bool is_plain(const Control *p_control) { return String(p_control->get_class()) == "Control"; }
+
 static bool takes_click(const Control *p_hovered) {
 	if (!p_hovered->is_visible_in_tree() || p_hovered->get_mouse_filter() == Control::MOUSE_FILTER_IGNORE) {
 		return false;
 	}
-	const bool only_holds_others = Object::cast_to<Container>(p_hovered) || String(p_hovered->get_class()) == "Control";
+	const bool only_holds_others = Object::cast_to<Container>(p_hovered) || is_plain(p_hovered);
 	return p_hovered->get_mouse_filter() != Control::MOUSE_FILTER_PASS || !only_holds_others ||
 			is_stopped_above(p_hovered);
 }
@@ -97,6 +100,12 @@ static const Control *button_under_pointer(const Viewport *p_view) {
 	return control;
 }
 
+/// Of a box that hears every click on the window: whether the one under way is for a button elsewhere.
+static bool is_click_for_others(Control *p_box) {
+	return p_box && p_box->is_inside_tree() &&
+			!is_click_free_for(p_box, id_of(button_under_pointer(innermost_view(p_box->get_window()))));
+}
+
 /// Whether the wheel scrolls or slides what is under the pointer, or something around that. No control keeps it from those.
 static bool takes_wheel(const Window *p_window) {
 	const Control *control = p_window ? innermost_view(p_window)->gui_get_hovered_control() : nullptr;
@@ -106,6 +115,33 @@ static bool takes_wheel(const Window *p_window) {
 		control = control_above(control);
 	}
 	return control;
+}
+
+// ---- What lies over what ----
+
+static int layer_of(const CanvasItem *p_item) {
+	const CanvasLayer *layer = p_item->get_canvas_layer_node();
+	return layer ? layer->get_layer() : 0;
+}
+
+static bool is_in_front_of(const Control *p_other, Control *p_control) {
+	const int layer = layer_of(p_control), other_layer = layer_of(p_other);
+	return other_layer == layer ? p_other->is_greater_than(p_control) : other_layer > layer;
+}
+
+/// As a menu's background does, and nothing that only holds others.
+static bool is_seen_and_takes_clicks(const Control *p_control) {
+	const Control::MouseFilter filter = p_control->get_mouse_filter();
+	return p_control->is_visible_in_tree() && !is_plain(p_control) &&
+			(filter == Control::MOUSE_FILTER_STOP ||
+					(filter == Control::MOUSE_FILTER_PASS && !Object::cast_to<Container>(p_control)));
+}
+
+bool lies_over(const Control *p_other, Control *p_control) {
+	const Vector2 middle = p_control->get_global_transform_with_canvas().xform(p_control->get_size() / 2);
+	return is_seen_and_takes_clicks(p_other) && is_in_front_of(p_other, p_control) &&
+			Rect2(Vector2(), p_other->get_size())
+					.has_point(p_other->get_global_transform_with_canvas().affine_inverse().xform(middle));
 }
 
 // ---- The last click ----
@@ -154,5 +190,6 @@ bool is_new_click_free_for(const Node *p_node) { return !click.is_new() || is_cl
 SC_NATIVES(pointer_over_ui) {
 	register_native_helper("pointer_over_ui", &helper_of<&pointer_over_ui>);
 	register_native_helper("note_click", &helper_of<&note_click>);
+	register_native_helper("is_click_for_others", &helper_of<&is_click_for_others>);
 	register_native_helper("takes_wheel", &helper_of<&takes_wheel>);
 }

@@ -1,6 +1,7 @@
 // Whose a click is: the game's, the interface's, or a button's.
 #pragma once
 
+#include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 
 using namespace godot;
@@ -13,3 +14,6 @@ bool pointer_over_ui(Viewport *p_view);
 bool is_click_free_for(const Node *p_node, uint64_t p_button);
 /// The same for the click that is new in this frame. Without one the node is free to take a key.
 bool is_new_click_free_for(const Node *p_node);
+
+/// Whether another control takes the clicks on the middle of this one. Both are in the tree.
+bool lies_over(const Control *p_other, Control *p_control);

@@ -97,6 +97,19 @@ protected:
 		p_parent->add_child(node);
 		return node;
 	}
+	static Ref<Resource> says(const char *p_words) {
+		const Ref<Resource> line = of_add_on("conversation_line.gd")->call("new"),
+							talk = of_add_on("conversation.gd")->call("new");
+		line->set("words", p_words);
+		Array(talk->get("lines")).push_back(line);
+		return make("SCStartDialogueAction", {{"conversation", talk}});
+	}
+	static void talking_box(Node *p_level) {
+		below(p_level, "PanelContainer", "Box", {{"script", of_add_on("dialogue_box.gd")}});
+	}
+	static Ref<Script> of_add_on(const char *p_name) {
+		return ResourceLoader::get_singleton()->load(String("res://addons/tallowmere/runtime/") + p_name);
+	}
 	void enter(Node *p_level) {
 		put("Hero", p_level, Vector2(), hero_design);
 		file(LEVEL, p_level);
@@ -1382,31 +1395,51 @@ TEST_F(ComingBackTest, WhoeverStoodStillStandsStillAndCanBeStarted) {
 }
 
 TEST_F(ComingBackTest, WhoeverStoodStillForATalkWalksOnAfterIt) {
-	const auto add_on = [](const char *p_name) -> Ref<Script> {
-		return ResourceLoader::get_singleton()->load(String("res://addons/tallowmere/runtime/") + p_name);
-	};
-	const Ref<Resource> line = add_on("conversation_line.gd")->call("new"),
-						talk = add_on("conversation.gd")->call("new");
-	line->set("words", "Hello.");
-	Array(talk->get("lines")).push_back(line);
 	Node *top = level();
 	CharacterBody2D *player = memnew(CharacterBody2D);
 	player->set_name("Player");
 	player->add_to_group("player", true);
 	top->add_child(player);
-	Node *box = Object::cast_to<Node>(ClassDB::instantiate("PanelContainer"));
-	box->set_name("Box");
-	box->set_script(add_on("dialogue_box.gd"));
-	top->add_child(box);
-	does<Node2D>("Villager", top, Array::make(make("SCStartDialogueAction", {{"conversation", talk}})));
+	talking_box(top);
+	does<Node2D>("Hands", player,
+			Array::make(make("SCInteractionAction", {{"usable_group", "talkative"}, {"used_event", "go"}})));
+	does<Node2D>("Villager", top, Array::make(says("Hello.")))->add_to_group("talkative", true);
 	enter(top);
+	send("Villager", "go");
 	go();
 	expect_each_time([&](const char *how) {
 		EXPECT_FALSE(in_scene("Player")->can_process()) << how;
+		const Node *prompt = scene()->find_child("Prompt", true, false);
+		EXPECT_FALSE(prompt && prompt->get("visible")) << "it lies over the words " << how;
 		in_scene("Box")->emit_signal("moved_on");
 		EXPECT_TRUE(in_scene("Player")->can_process()) << how;
 		EXPECT_EQ(in_scene("Player")->get("disable_mode"), Variant(CollisionObject2D::DISABLE_MODE_REMOVE)) << how;
 	});
+}
+
+TEST_F(ComingBackTest, OneTalkStillWaitsForTheOther) {
+	for (const bool is_first : {true, false}) {
+		Node *top = level();
+		talking_box(top);
+		if (is_first) {
+			does<Node2D>("Guard", top, Array::make(says("Who goes there?")));
+		}
+		does<Node2D>("Cat", top, Array::make(says("Meow.")));
+		if (!is_first) {
+			does<Node2D>("Guard", top, Array::make(says("Who goes there?")));
+		}
+		enter(top);
+		send("Guard", "go");
+		send("Cat", "go");
+		const auto words = [&] { return String(in_scene("Box")->find_child("Words", true, false)->get("text")); };
+		expect_each_time([&](const char *how) {
+			EXPECT_EQ(words(), "Meow.") << how;
+			in_scene("Box")->emit_signal("moved_on");
+			idle();
+			EXPECT_EQ(words(), "Who goes there?") << how;
+		});
+		forget_level();
+	}
 }
 
 TEST_F(ComingBackTest, TheViewOverAShoulderIsTheSame) {

@@ -600,6 +600,34 @@ TEST_F(LoadingElsewhereTest, ALevelThatOnlyLooksStaysAndTellsWhoDiesThereLater) 
 	EXPECT_EQ(warnings, Words());
 }
 
+// Such as stars that were won: the next page of results would save them as few as they were.
+TEST_F(LoadingElsewhereTest, ALoadedSceneStartedAgainKeepsWhatHasASlotOfItsOwn) {
+	for (const auto &[slot, kept] : {std::pair("stars", 7), std::pair("save", 3)}) {
+		const auto stars = [&, slot = slot](int p_what) {
+			return make(SAVING, {{"what", p_what}, {"slot", slot}, {"variables", Array::make("lives")}});
+		};
+		change(VILLAGE);
+		give("Hero", "coins", 50);
+		give("Hero", "lives", 3);
+		change(CAVE);
+		give("Hero", "coins", 55);
+		act(SAVING, doing(SAVE));
+		act(SAVING, doing(SAVE_THE_SCENE));
+		give("Hero", "lives", 7);
+		stars(SAVE)->call("_save", machine_in(in_scene("Hero")), vformat("user://tallowmere/%s.json", slot));
+		for (const char *from : {TITLE, CAVE}) {
+			change(from);
+			load(Array::make(make(SAVING, {{"what", LOAD}}), stars(LOAD), loading()), scene());
+			run(0.1);
+			EXPECT_EQ(held("Hero", "coins"), Variant(55)) << from;
+			EXPECT_EQ(held("Hero", "lives"), Variant(7)) << from;
+			restart();
+			EXPECT_EQ(held("Hero", "coins"), Variant(50)) << slot << from;
+			EXPECT_EQ(held("Hero", "lives"), Variant(kept)) << slot << from;
+		}
+	}
+}
+
 TEST_F(LoadingElsewhereTest, OnlyScenesOfTheProjectAreGoneTo) {
 	const char *const path = "user://tallowmere/save.scene.json";
 	const String whole = saved(path);
@@ -940,41 +968,6 @@ TEST_F(SavingScenesTest, ALoadedVariableLeavesAloneWhatElseTheVisitBeganWith) {
 	EXPECT_EQ(held("Hero", "health"), Variant(15));
 	run(0.6);
 	EXPECT_EQ(held("Hero", "health"), Variant(10)) << "the potion runs out again";
-}
-
-// Such as stars that were won: the next page of results would save them as few as they were.
-TEST_F(SavingScenesTest, ALoadedSceneStartedAgainKeepsWhatHasASlotOfItsOwn) {
-	const Ref<Resource> stars = make(SAVING, {{"variables", Array::make("lives")}});
-	const struct {
-		const char *file;
-		int kept;
-	} rows[] = {{"user://tallowmere/stars.json", 7}, {FILE_PATH, 3}};
-	for (const auto &[file, kept] : rows) {
-		give("Hero", "coins", 50);
-		give("Hero", "lives", 3);
-		change(CAVE);
-		give("Hero", "coins", 55);
-		act(SAVING, doing(SAVE));
-		act(SAVING, doing(SAVE_THE_SCENE));
-		give("Hero", "lives", 7);
-		stars->call("_save", machine_in(in_scene("Hero")), file);
-		change(TITLE);
-		for (const bool next_day : {true, false}) {
-			if (next_day) {
-				change(CAVE);
-			}
-			act(SAVING, doing(LOAD));
-			stars->call("_load", machine_in(in_scene("Hero")), file);
-			act(SAVING, doing(LOAD_THE_SCENE));
-			run(0.05);
-			EXPECT_EQ(held("Hero", "coins"), Variant(55));
-			EXPECT_EQ(held("Hero", "lives"), Variant(7));
-			restart();
-			EXPECT_EQ(held("Hero", "coins"), Variant(50)) << file << next_day;
-			EXPECT_EQ(held("Hero", "lives"), Variant(kept)) << file << next_day;
-		}
-		change(VILLAGE);
-	}
 }
 
 TEST_F(SavingScenesTest, AMachineKnowsItsItemsAgainAndNothingFromLater) {

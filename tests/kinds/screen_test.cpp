@@ -159,6 +159,26 @@ TEST_F(ScreenTest, TheScreenFadesOutAndInAgainInRealSeconds) {
 	}
 }
 
+TEST_F(ScreenTest, WhoeverAPauseHoldsGoesOnAfterIt) {
+	// The fade ends by itself, or another one takes its place.
+	for (const bool is_replaced : {false, true}) {
+		fade(OUT, 0.2);
+		Node *const held = machine;
+		run(0.1);
+		tree->set_pause(true);
+		if (is_replaced) {
+			fade(IN, 0);
+		}
+		machine = held;
+		run(0.3);
+		EXPECT_FALSE(is_done()) << is_replaced;
+		tree->set_pause(false);
+		run(2 * FRAME);
+		EXPECT_TRUE(is_done()) << is_replaced;
+		fade(IN, 0);
+	}
+}
+
 TEST_F(ScreenTest, AFadeInOfAClearScreenBeginsCoveredAndLetsClicksThrough) {
 	fade(IN, 1, Color(1, 1, 1));
 	idle();

@@ -11,13 +11,18 @@
 #include <godot_cpp/classes/circle_shape2d.hpp>
 #include <godot_cpp/classes/collision_shape2d.hpp>
 #include <godot_cpp/classes/collision_shape3d.hpp>
+#include <godot_cpp/classes/color_rect.hpp>
+#include <godot_cpp/classes/h_slider.hpp>
 #include <godot_cpp/classes/image.hpp>
 #include <godot_cpp/classes/image_texture.hpp>
 #include <godot_cpp/classes/input_event_action.hpp>
 #include <godot_cpp/classes/json.hpp>
+#include <godot_cpp/classes/line_edit.hpp>
 #include <godot_cpp/classes/resource_saver.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/classes/sphere_shape3d.hpp>
+
+#include <unordered_map>
 
 using namespace stage;
 
@@ -74,9 +79,17 @@ protected:
 	static bool is_talking(Node *p_box) { return p_box->call("is_talking"); }
 	static String words_in(Node *p_box) { return p_box->find_child("Words", true, false)->get("text"); }
 	static Array answers_in(Node *p_box) { return p_box->find_child("Answers", true, false)->get_children(); }
-	void press(Key p_key) {
+	void press(Key p_key, char32_t p_letter = 0) {
 		for (const bool down : {true, false}) {
-			key(p_key, down);
+			key(p_key, down, false, p_letter);
+			run(0.05);
+		}
+	}
+	void click(Control *p_control) {
+		mouse_to(root, p_control->get_global_rect().get_center());
+		run(FRAME);
+		for (const bool down : {true, false}) {
+			mouse_button(root, down);
 			run(0.05);
 		}
 	}
@@ -192,6 +205,167 @@ TEST_F(ShownTalksAndQuestsTest, ATalkIsHadByKeyboardAlone) {
 	EXPECT_EQ(Input::get_singleton()->get_mouse_mode(), Input::MOUSE_MODE_CAPTURED);
 	EXPECT_TRUE(holds(SAID, {{"dialogue", talk}, {"line", "right"}}));
 	Input::get_singleton()->set_mouse_mode(Input::MOUSE_MODE_VISIBLE);
+}
+
+TEST_F(ShownTalksAndQuestsTest, AnswersAreClickedInABoxThatLacksSomeParts) {
+	const Ref<Resource> offer = line("a", "A sword, ten coins.", "",
+			Array::make(answer("Buy", "", {{"variable", "bought"}, {"value", "true"}}), answer("Leave", "")));
+	offer->set("speaker", "Smith");
+	const struct {
+		/// What the designer's own parts stand in; nothing for the box itself.
+		const char *around;
+		std::vector<const char *> own;
+	} looks[] = {{"", {}}, {"", {"Words"}}, {"VBoxContainer", {"Speaker", "Words", "Answers"}},
+			{"VBoxContainer", {"Portrait", "Words", "Answers"}}, {"VBoxContainer", {"Words", "Answers"}},
+			{"HBoxContainer", {"Portrait", "Words"}}, {"MarginContainer", {"Words"}}};
+	const std::unordered_map<std::string, const char *> classes = {{"Portrait", "TextureRect"}, {"Speaker", "Label"},
+			{"Words", "RichTextLabel"}, {"Answers", "VBoxContainer"}};
+	for (const auto &[around, own] : looks) {
+		memdelete(box);
+		box = Object::cast_to<Node>(ClassDB::instantiate("PanelContainer"));
+		Node *holder = *around ? Object::cast_to<Node>(ClassDB::instantiate(around)) : box;
+		if (holder != box) {
+			box->add_child(holder);
+		}
+		for (const char *part : own) {
+			Control *made = Object::cast_to<Control>(ClassDB::instantiate(classes.at(part)));
+			made->set_name(part);
+			made->set("fit_content", true);
+			made->set_custom_minimum_size(Vector2(200, 0));
+			holder->add_child(made);
+		}
+		box->set_script(script("dialogue_box.gd"));
+		box->set("letters_per_second", 0);
+		hero->add_child(box);
+		have(dialogue("Smith", Array::make(offer)), {{"bought", false}});
+		run(0.1);
+		const std::string what = std::string(around) + testing::PrintToString(own);
+		double lowest = -1;
+		for (const char *part : {"Speaker", "Words", "Answers"}) {
+			const Rect2 place = Object::cast_to<Control>(box->find_child(part, true, false))->get_global_rect();
+			EXPECT_GE(place.position.y, lowest) << part << " lies over something in " << what;
+			lowest = place.get_end().y;
+		}
+		click(Object::cast_to<Control>(answers_in(box)[0]));
+		EXPECT_EQ(value("bought"), Variant(true)) << what;
+		EXPECT_FALSE(is_talking(box)) << what;
+	}
+}
+
+TEST_F(ShownTalksAndQuestsTest, WhatElseIsOnTheScreenWorksWhileSomebodyTalks) {
+	have(dialogue("Guard",
+			Array::make(line("a", "Who goes there?", "b"), line("b", "Friend?", "", Array::make(answer("Yes", ""))))));
+	const auto put = [&](auto *p_control, double p_height) {
+		p_control->set_position(Vector2(700, (float)p_height));
+		p_control->set_size(Vector2(200, 40));
+		return p_control;
+	};
+	Button *notes = put(add<Button>("Notes"), 100);
+	int opened = 0;
+	notes->connect("pressed", answering([&](const Variant **, int) { return Variant(++opened); }));
+	HSlider *volume = put(add<HSlider>("Volume"), 200);
+	LineEdit *name = put(add<LineEdit>("Name"), 300);
+	run(0.05);
+	click(notes);
+	click(volume);
+	click(name);
+	press(KEY_SPACE, ' ');
+	EXPECT_EQ(opened, 1);
+	EXPECT_NEAR(volume->get_value(), 50, 2);
+	EXPECT_EQ(name->get_text(), String(" "));
+	finger(0, notes->get_global_rect().get_center(), true);
+	finger(0, notes->get_global_rect().get_center(), false);
+	run(0.05);
+	EXPECT_EQ(opened, 2);
+	EXPECT_EQ(words_in(box), "Who goes there?");
+
+	// A menu that doesn't pause the game opens, and the answers appear behind it.
+	ColorRect *menu = add<ColorRect>("Menu");
+	menu->set_size(Vector2(1152, 648));
+	Button *resume = add<Button>("Resume", menu);
+	int resumed = 0;
+	resume->connect("pressed", answering([&](const Variant **, int) { return Variant(++resumed); }));
+	resume->grab_focus();
+	press(KEY_ENTER);
+	pad_button(JOY_BUTTON_A, true);
+	pad_button(JOY_BUTTON_A, false);
+	run(0.05);
+	EXPECT_EQ(resumed, 2);
+	EXPECT_EQ(words_in(box), "Who goes there?");
+	box->emit_signal("moved_on");
+	press(KEY_ENTER);
+	EXPECT_EQ(resumed, 3);
+	menu->hide();
+	run(0.05);
+	press(KEY_ENTER);
+	EXPECT_EQ(now(), "Silent");
+
+	// What was selected before doesn't keep the player from reading on, unless it lies over the talk.
+	const Ref<Resource> meow = dialogue("Cat", Array::make(line("a", "Meow.", "")));
+	menu->show();
+	resume->grab_focus();
+	have(meow);
+	run(0.05);
+	press(KEY_ENTER);
+	EXPECT_EQ(resumed, 4);
+	EXPECT_EQ(now(), "Talks");
+	menu->hide();
+	for (const Array &answers : {Array::make(answer("Yes?", "")), Array()}) {
+		notes->grab_focus();
+		have(dialogue("Dog", Array::make(line("a", "Woof.", "", answers))));
+		run(0.05);
+		press(KEY_ENTER);
+		EXPECT_EQ(now(), "Silent");
+		EXPECT_EQ(opened, 2);
+	}
+}
+
+TEST_F(TalksAndQuestsTest, AQuestionComesBackAfterOthersHaveTalked) {
+	const Ref<Resource> question = dialogue("Guard",
+			Array::make(line("a", "Halt!", "b"),
+					line("b", "Friend?", "", Array::make(answer("Yes", "", {{"send_event", "yes"}})))));
+	const auto ask = [&] {
+		play_states(Array::make(state("Asks", Array::make(talk(question)), Array::make(transition("yes", "Glad"))),
+				state("Glad", Array())));
+		return machine;
+	};
+	Node *const guard = ask();
+	box->emit_signal("moved_on");
+	Node *const other_guard = ask();
+	have(dialogue("Bottle", Array::make(line("a", "It is empty.", "b"), line("b", "Quite empty.", ""))));
+	EXPECT_EQ(words_in(box), "It is empty.");
+	box->emit_signal("moved_on");
+	idle();
+	EXPECT_EQ(words_in(box), "Quite empty.");
+	box->emit_signal("moved_on");
+	EXPECT_EQ(now(), "Silent");
+	idle();
+	EXPECT_EQ(words_in(box), "Friend?") << "where it was";
+	EXPECT_FALSE(hero->can_process());
+	box->emit_signal("answered", 0);
+	EXPECT_EQ(guard->get("current_state").stringify(), "Glad");
+	idle();
+	EXPECT_EQ(words_in(box), "Halt!") << "the other one has waited, too";
+	memdelete(other_guard);
+	EXPECT_FALSE(is_talking(box));
+	EXPECT_TRUE(hero->can_process());
+}
+
+TEST_F(TalksAndQuestsTest, AHitStopDoesNotLastAsLongAsTheTalk) {
+	const auto speed = [] { return Engine::get_singleton()->get_time_scale(); };
+	play_states(Array::make(state("Hit",
+									Array::make(make("SCSetTimeScaleAction", {{"time_scale", 0.05}}),
+											make("SCWaitAction", {{"seconds", 0.1}, {"real_time", true}})),
+									Array::make(transition("FINISHED", "Free"))),
+						state("Free", Array())),
+			{}, hero);
+	EXPECT_EQ(speed(), 0.05);
+	have(dialogue("Boss", Array::make(line("a", "Argh!", ""))));
+	EXPECT_EQ(speed(), 1);
+	box->emit_signal("moved_on");
+	EXPECT_EQ(speed(), 0.05) << "the rest of it";
+	run(0.2);
+	EXPECT_EQ(speed(), 1);
 }
 
 TEST_F(ShownTalksAndQuestsTest, TheMouseComesBackWhateverEndsFirst) {

@@ -134,8 +134,10 @@ static func hold_for_looking(tree: SceneTree, on: bool) -> void:
 		_freed_by_escape = false
 
 
+# In a pause, the key is for whoever has paused the game: it puts away a letter. It may be held for a while.
 static func _let_go_on_escape(event: InputEventKey) -> void:
-	if not event.pressed or event.keycode != KEY_ESCAPE or _lookers == 0:
+	var is_paused: bool = (Engine.get_main_loop() as SceneTree).paused
+	if not event.pressed or event.echo or event.keycode != KEY_ESCAPE or _lookers == 0 or is_paused:
 		return
 	if Input.mouse_mode == Input.MOUSE_MODE_CAPTURED:
 		Input.mouse_mode = Input.MOUSE_MODE_VISIBLE

@@ -70,7 +70,10 @@ struct Interaction final : SCNativeAction {
 
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		machine->slot(index).erase(SC_NAME("near"));
-		look_and_use(machine, action, index);
+		// While a scene is put back, a talk may be about to hold the player still, and the prompt would lie over its words.
+		if (!machine->begins_again(index)) {
+			look_and_use(machine, action, index);
+		}
 	}
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {

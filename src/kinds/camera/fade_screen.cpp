@@ -13,7 +13,7 @@ void SCFadeScreenAction::_bind_methods() {
 			"it counts real seconds, so it keeps going while the game is paused or slowed down, and it carries on to "
 			"the end even when the state is left before it is done. Loading a scene with Save Game uncovers the "
 			"screen, and so does Change Scene when somebody else leads to the next scene: who dies in a doorway leaves "
-			"his darkness behind.");
+			"his darkness behind. A pause menu is seen over the colour when its CanvasLayer has a Layer above 128.");
 	setting<&K::fade>(choices<K::Fade>({{"OUT", "Out"}, {"IN", "In"}}),
 			"Out covers the screen with the colour. In takes it away again.");
 	setting<&K::fade_colour>(

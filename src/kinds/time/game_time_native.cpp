@@ -1,10 +1,12 @@
 // What Get Time and Set Time Scale do while a machine runs.
 #include "common/callable.h"
 #include "common/helper_of.h"
+#include "common/ids.h"
 #include "design/state.h"
 #include "kinds/action_shapes.h"
 #include "kinds/time/game_time.h"
 #include "kinds/time/standstill.h"
+#include "world/in_the_game.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -115,6 +117,18 @@ void set_scale(double scale) {
 	}
 }
 
+/// As the newest has it whose machine isn't disabled.
+double scale_in_force() {
+	const Array in_force = SCSetTimeScaleAction::_in_force();
+	for (int64_t i = in_force.size(); i-- > 0;) {
+		const Array entry = in_force[i];
+		if (!disabled_by(node_of((uint64_t)entry[2]))) {
+			return entry[1];
+		}
+	}
+	return scale_before;
+}
+
 /// How fast time runs without what ends with a state.
 double lasting_scale() {
 	return SCSetTimeScaleAction::_in_force().is_empty() ? Engine::get_singleton()->get_time_scale() : scale_before;
@@ -134,15 +148,16 @@ struct SetTimeScale final : SCNativeAction {
 	using K = SCSetTimeScaleAction;
 
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		const double scale = wanted_scale(machine, action);
+		double scale = wanted_scale(machine, action);
 		if (SC_SETTING(action, restore_on_exit)) {
 			Array in_force = K::_in_force();
 			if (in_force.is_empty()) {
 				scale_before = Engine::get_singleton()->get_time_scale();
 			}
-			in_force.push_back(Array::make(++last_entry, scale));
+			in_force.push_back(Array::make(++last_entry, scale, machine->get_instance_id()));
 			machine->slot(index)[SC_NAME("mine")] = last_entry;
 			machine->goes_on_with_state(index);
+			scale = scale_in_force();
 		}
 		set_scale(scale);
 		machine->finish(index);
@@ -162,7 +177,7 @@ struct SetTimeScale final : SCNativeAction {
 			}
 		}
 		if (SC_SETTING(action, restore_on_exit)) {
-			set_scale(in_force.is_empty() ? scale_before : (double)Array(in_force[in_force.size() - 1])[1]);
+			set_scale(scale_in_force());
 		}
 	}
 
@@ -195,6 +210,12 @@ private:
 };
 
 } // namespace
+
+void SCSetTimeScaleAction::look_who_is_disabled() {
+	if (!_in_force().is_empty()) {
+		set_scale(scale_in_force());
+	}
+}
 
 SC_NATIVES(game_time) {
 	register_native_action<GetTime>("get_time");

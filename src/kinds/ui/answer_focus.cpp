@@ -3,14 +3,58 @@
 
 #include "common/callable.h"
 #include "common/ids.h"
+#include "common/loops.h"
 #include "common/names.h"
+#include "common/nodes.h"
 #include "world/input.h"
+#include "world/pointer_over_ui.h"
 
+#include <godot_cpp/classes/line_edit.hpp>
+#include <godot_cpp/classes/text_edit.hpp>
 #include <godot_cpp/classes/viewport.hpp>
+
+#include <algorithm>
 
 static bool takes_focus(const Control *p_control) {
 	return p_control && p_control->is_visible_in_tree() && !p_control->is_queued_for_deletion() &&
 			p_control->get_focus_mode_with_override() != Control::FOCUS_NONE;
+}
+
+static bool is_typed_in(const Control *p_control) {
+	const LineEdit *line = Object::cast_to<LineEdit>(p_control);
+	const TextEdit *text = Object::cast_to<TextEdit>(p_control);
+	return line ? line->is_editing() : text && text->is_editable();
+}
+
+/// Whether it is in a menu that lies over the box. The menu's background may be around it or beside it.
+static bool is_in_menu_over(Control *p_box, Node *p_selected) {
+	const auto covers = [p_box](const Node *p_node) {
+		const Control *control = Object::cast_to<Control>(p_node);
+		return control && lies_over(control, p_box);
+	};
+	for (Node *around = p_selected; around && !around->is_ancestor_of(p_box); around = around->get_parent()) {
+		const TypedArray<Node> parts = around->get_children();
+		if (covers(around) || std::any_of(begin(parts), end(parts), [&](const Variant &p_part) {
+				return covers(live_node(p_part));
+			})) {
+			return true;
+		}
+	}
+	return false;
+}
+
+/// The box of the answers that had the focus last.
+static uint64_t last_answers = 0;
+
+bool are_keys_for_others(Control *p_box, const Control *p_before) {
+	Control *selected = p_box && p_box->is_inside_tree() ? p_box->get_viewport()->gui_get_focus_owner() : nullptr;
+	if (!selected || p_box->is_ancestor_of(selected)) {
+		return false;
+	}
+	// What was only clicked doesn't show that it has the focus.
+	const bool is_selected_since = selected->has_focus(true) && selected != p_before;
+	return is_typed_in(selected) ||
+			(id_of(selected->get_parent()) != last_answers && (is_selected_since || is_in_menu_over(p_box, selected)));
 }
 
 /// Whoever has the focus tells when it goes on to somebody else, or to nobody.
@@ -51,13 +95,17 @@ static void watch_focus(Control *p_first, uint64_t p_last) {
 	}
 }
 
-bool focus_answers(Control *p_first) {
+bool focus_answers(Control *p_first, const Control *p_before) {
 	if (!takes_focus(p_first)) {
 		return false;
 	}
 	let_pads_accept();
 	const uint64_t id = p_first->get_instance_id();
-	p_first->grab_focus();
+	Control *box = p_first->get_parent_control();
+	if (!are_keys_for_others(box, p_before)) {
+		p_first->grab_focus();
+	}
+	last_answers = id_of(box);
 	if (node_of(id)) {
 		watch_focus(p_first, id);
 	}

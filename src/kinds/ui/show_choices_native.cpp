@@ -14,6 +14,7 @@
 #include <godot_cpp/classes/container.hpp>
 #include <godot_cpp/classes/h_box_container.hpp>
 #include <godot_cpp/classes/v_box_container.hpp>
+#include <godot_cpp/classes/viewport.hpp>
 
 #include <algorithm>
 
@@ -180,7 +181,9 @@ private:
 		if (const Button *first = Object::cast_to<Button>(live_object(buttons[0]))) {
 			// At the end of the frame, when the panel around the buttons has been shown. The answer may be given by then, and
 			// nothing takes the focus in a panel that stays hidden.
-			when_called(first, "Show Choices: take the focus", focus_answers).call_deferred();
+			when_called(first, "Show Choices: take the focus", [](Button *shown) {
+				focus_answers(shown, shown->is_inside_tree() ? shown->get_viewport()->gui_get_focus_owner() : nullptr);
+			}).call_deferred();
 		}
 	}
 
@@ -204,5 +207,6 @@ private:
 SC_NATIVES(show_choices) {
 	register_native_action<ShowChoices>("show_choices");
 	register_native_helper("focus_answers", &helper_of<&focus_answers>);
+	register_native_helper("are_keys_for_others", &helper_of<&are_keys_for_others>);
 	register_native_helper("wrap_answer", &helper_of<&wrap_answer>);
 }

@@ -5,8 +5,10 @@
 #include "common/ids.h"
 #include "common/kept_memory.h"
 #include "common/twins.h"
+#include "design/state.h"
 #include "kinds/action_shapes.h"
 #include "kinds/quests/quest_script.h"
+#include "kinds/time/game_time.h"
 #include "kinds/ui/dialogue_scripts.h"
 #include "kinds/ui/paused_box.h"
 #include "kinds/ui/start_dialogue.h"
@@ -22,6 +24,7 @@
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
+#include <initializer_list>
 #include <utility>
 
 namespace {
@@ -93,6 +96,7 @@ void hold_player(SCMachineBase *machine, Dictionary memory) {
 	memory[SC_NAME("held")] = player;
 	memory[SC_NAME("speeds")] = keep_bodies_in_world(player, memory);
 	change(memory, player, SC_NAME("process_mode"), becomes((int64_t)Node::PROCESS_MODE_DISABLED));
+	SCSetTimeScaleAction::look_who_is_disabled();
 	take_mouse(MouseUse::TALKING);
 }
 
@@ -126,13 +130,10 @@ void stop_voice(Dictionary memory) {
 	}
 }
 
-/// Ends the talk on the screen and lets everybody go. A second call does nothing.
-void release(Dictionary memory) {
-	if (memory.get(SC_NAME("let_go"), false)) {
-		return;
-	}
-	memory[SC_NAME("let_go")] = true;
+/// Gives the box back and lets everybody go.
+void leave_box(Dictionary memory) {
 	Node *box = live_node(memory.get(SC_NAME("box"), Variant()));
+	const bool only_waited = memory.erase(SC_NAME("waits"));
 	// The listeners hold this memory, so it must not go on holding them.
 	const Array listeners = memory.get(SC_NAME("listeners"), Array());
 	memory.erase(SC_NAME("listeners"));
@@ -145,12 +146,25 @@ void release(Dictionary memory) {
 	}
 	put_changes_back(memory);
 	if (memory.erase(SC_NAME("held"))) {
+		SCSetTimeScaleAction::look_who_is_disabled();
 		roll_on(memory[SC_NAME("speeds")]);
 		give_back_mouse(MouseUse::TALKING);
 	}
 	stop_voice(memory);
-	if (box) {
+	if (box && !only_waited) {
+		const uint64_t id = box->get_instance_id();
 		box->call(SC_NAME("close"));
+		if (node_of(id)) {
+			box->emit_signal(SC_NAME("given_back"));
+		}
+	}
+}
+
+/// Ends the talk. A second call does nothing.
+void release(Dictionary memory) {
+	if (!memory.get(SC_NAME("let_go"), false)) {
+		memory[SC_NAME("let_go")] = true;
+		leave_box(memory);
 	}
 }
 
@@ -269,9 +283,8 @@ struct Talk {
 		}
 		Object *dialogue = live_object(SC_SETTING(action, conversation));
 		const StringName finished_event = SC_SETTING(action, finished_event);
-		const Callable finish = memory[SC_NAME("finish")];
 		const uint64_t machine_id = machine->get_instance_id();
-		release(memory);
+		const Callable finish = end();
 		quest_script().call(SC_NAME("talked"), dialogue, machine->is_inside_tree() ? machine->get_tree() : nullptr);
 		finish.call();
 		if (!finished_event.is_empty() && ObjectDB::get_instance(machine_id)) {
@@ -280,14 +293,21 @@ struct Talk {
 	}
 
 	/// The box goes to somebody else, or is gone: the state goes on, and nobody hears that the talk was had.
-	void break_off() {
-		const Callable finish = memory[SC_NAME("finish")];
-		release(memory);
-		finish.call();
-	}
+	void break_off() { end().call(); }
 
 private:
-	Node *open_box() const { return is_over() ? nullptr : live_node(memory.get(SC_NAME("box"), Variant())); }
+	/// Gives what finishes the action. Whoever comes back to a talk that is over has it anew.
+	Callable end() {
+		const Callable finish = memory[SC_NAME("finish")];
+		release(memory);
+		memory.erase(SC_NAME("line"));
+		return finish;
+	}
+
+	/// Null once the talk has left it, and while it waits for it.
+	Node *open_box() const {
+		return is_over() || memory.has(SC_NAME("waits")) ? nullptr : live_node(memory.get(SC_NAME("box"), Variant()));
+	}
 	String shown(const Node *box, const Variant &words) const {
 		return fill_in_translated(words, machine, machine_target(machine), box);
 	}
@@ -351,14 +371,78 @@ void break_off_if_gone(Talk &talk, const Variant &told) {
 	}).call_deferred();
 }
 
+// ---- Whose the box is ----
+
+using Hearing = void (*)(Talk &, const Variant &);
+
+/// Until it leaves the box, the talk hears of these signals.
+void listen_to(Node *box, Talk &talk, std::initializer_list<std::pair<const char *, Hearing>> signals) {
+	talk.memory[SC_NAME("box")] = box;
+	Array listeners;
+	for (const auto &[signal, work] : signals) {
+		const Callable listener = when_talking(talk.machine, talk.action, talk.memory, work);
+		listeners.push_back(Array::make(StringName(signal), listener));
+		box->connect(signal, listener);
+	}
+	talk.memory[SC_NAME("listeners")] = listeners;
+}
+
+void make_way(Talk &talk, const Variant &);
+
+void talk_in(Node *box, Talk &talk) {
+	listen_to(box, talk,
+			{{"moved_on", [](Talk &heard, const Variant &) { heard.move_on(); }},
+					{"answered",
+							[](Talk &heard, const Variant &answer) {
+								heard.take_answer(answer.get_type() == Variant::NIL ? -1 : (int64_t)answer);
+							}},
+					{"taken_over", make_way}, {"tree_exited", break_off_if_gone}});
+	if (SC_SETTING(talk.action, hold_the_player_still)) {
+		hold_player(talk.machine, talk.memory);
+	}
+	keep_awake(box, talk.memory);
+	talk.go_on();
+}
+
+/// The next talk may take the box in the same frame.
+void come_back(Talk &talk, const Variant &) {
+	when_talking(talk.machine, talk.action, talk.memory, [](Talk &later, const Variant &) {
+		Node *box = live_node(later.memory.get(SC_NAME("box"), Variant()));
+		if (box && !box->call(SC_NAME("is_talking"))) {
+			leave_box(later.memory);
+			talk_in(box, later);
+		}
+	}).call_deferred();
+}
+
+void wait_for(Node *box, Talk &talk) {
+	listen_to(box, talk, {{"given_back", come_back}, {"tree_exited", break_off_if_gone}});
+	talk.memory[SC_NAME("waits")] = true;
+}
+
+/// Another dialogue needs the box. Where only its answers lead on, the talk comes back afterwards.
+void make_way(Talk &talk, const Variant &) {
+	if (!talk.memory[SC_NAME("comes_back")]) {
+		talk.break_off();
+		return;
+	}
+	Node *box = live_node(talk.memory.get(SC_NAME("box"), Variant()));
+	const uint64_t id = id_of(box);
+	leave_box(talk.memory);
+	if (node_of(id) && !talk.is_over()) {
+		wait_for(box, talk);
+	}
+}
+
 // ---- The action ----
 
-/// One that was saved in its midst knows where it was. All else that it remembers was about that time.
+/// One that was saved in its midst knows where it was, and whether it waited. All else that it remembers was about that time.
 Dictionary memory_at_its_line(SCMachineBase *machine, int index) {
 	Dictionary memory = kept_memory(machine, index);
-	const StringName line = memory.get(SC_NAME("line"), StringName());
+	const Variant line = memory.get(SC_NAME("line"), StringName()), waits = memory.has(SC_NAME("waits"));
 	memory.clear();
 	memory[SC_NAME("line")] = line;
+	memory[SC_NAME("waited")] = waits;
 	return memory;
 }
 
@@ -378,8 +462,11 @@ struct StartDialogue final : SCNativeAction {
 			return path.is_empty() ? give_up(SCStartDialogueAction::NO_BOX)
 								   : give_up(SCStartDialogueAction::NO_BOX_THERE, machine_node_at(machine, path));
 		}
+		Talk talk{machine, action, memory_at_its_line(machine, index)};
+		talk.memory[SC_NAME("finish")] = machine->finisher(index);
+		talk.memory[SC_NAME("comes_back")] = !leads_on_by_itself(machine->running_state());
 		const uint64_t box_id = box->get_instance_id();
-		if (box->call(SC_NAME("is_talking"))) {
+		if (box->call(SC_NAME("is_talking")) && !talk.memory[SC_NAME("waited")]) {
 			box->emit_signal(SC_NAME("taken_over"));
 		}
 		// The other dialogue's state went on, which may have ended this one, or begun a third dialogue in the box.
@@ -387,12 +474,14 @@ struct StartDialogue final : SCNativeAction {
 		if (!machine->still_here()) {
 			return;
 		}
-		if (!box || box->call(SC_NAME("is_talking"))) {
+		if (box && !box->call(SC_NAME("is_talking"))) {
+			warn_of_paused_box(machine, action, index, box);
+			talk_in(box, talk);
+		} else if (box && talk.memory[SC_NAME("comes_back")]) {
+			wait_for(box, talk);
+		} else {
 			machine->finish(index);
-			return;
 		}
-		warn_of_paused_box(machine, action, index, box);
-		begin(machine, action, index, box);
 	}
 
 	void exit(SCMachineBase *machine, Object *action, int index) override { release(machine->slot(index)); }
@@ -402,6 +491,10 @@ struct StartDialogue final : SCNativeAction {
 	}
 
 private:
+	static bool leads_on_by_itself(const Ref<SCMachineState> &state) {
+		return state.is_null() || state->waits_for_finish() || state->is_end_state;
+	}
+
 	static Node *find_box(SCMachineBase *machine, const NodePath &path) {
 		if (!path.is_empty()) {
 			Node *node = machine_node_at(machine, path);
@@ -420,32 +513,6 @@ private:
 			}
 		}
 		return nullptr;
-	}
-
-	static void begin(SCMachineBase *machine, Object *action, int index, Node *box) {
-		Dictionary memory = memory_at_its_line(machine, index);
-		memory[SC_NAME("box")] = box;
-		memory[SC_NAME("finish")] = machine->finisher(index);
-		Array listeners;
-		const std::pair<const char *, void (*)(Talk &, const Variant &)> signals[] = {
-				{"moved_on", [](Talk &talk, const Variant &) { talk.move_on(); }},
-				{"answered",
-						[](Talk &talk, const Variant &answer) {
-							talk.take_answer(answer.get_type() == Variant::NIL ? -1 : (int64_t)answer);
-						}},
-				{"taken_over", [](Talk &talk, const Variant &) { talk.break_off(); }},
-				{"tree_exited", break_off_if_gone}};
-		for (const auto &[signal, work] : signals) {
-			const Callable listener = when_talking(machine, action, memory, work);
-			listeners.push_back(Array::make(StringName(signal), listener));
-			box->connect(signal, listener);
-		}
-		memory[SC_NAME("listeners")] = listeners;
-		if (SC_SETTING(action, hold_the_player_still)) {
-			hold_player(machine, memory);
-		}
-		keep_awake(box, memory);
-		Talk{machine, action, memory}.go_on();
 	}
 };
 
