@@ -86,6 +86,8 @@ struct SCWayHere {
 	uint64_t since = 0;
 	/// It has asked for another scene, which is to come.
 	bool leads_out = false;
+	/// How many talks the player has had since that game was saved.
+	uint8_t talks = 0;
 
 	static uint32_t new_saved_game() {
 		static uint32_t newest = 0;
@@ -160,14 +162,16 @@ public:
 	/// The states that it has come to since then by itself.
 	Array _core_states_since(int64_t p_way_here);
 	/// Told by whoever saves the scene: the way that led here, and that of whoever has asked for it, know the game from now on.
-	/// They do until others lead the machine on.
-	void _core_note_saved_game();
-	/// Asked by whoever ends the game: the one that was saved on the way there; 0 for none.
-	int64_t _core_saved_game() const;
+	/// They do until others lead the machine on. Gives the numbers by which they know it.
+	Array _core_note_saved_game();
+	/// Asked by whoever leads out of the scene: the game that was saved on the way there; 0 for none, or when the story has gone
+	/// on since. p_is_end: the whole game ends there.
+	int64_t _core_saved_game(bool p_is_end) const;
 	/// Those that the ways know which the machine is on.
 	Array _core_saved_games();
 	/// Has it come back from the way on which that game was saved; false when it isn't on that. 0 has it come back from none.
-	bool _core_turn_back_from(int64_t p_saved_game);
+	/// p_asks_again: also into a talk or a choice. Then it stays where it is when it has nowhere to come back to.
+	bool _core_turn_back_from(int64_t p_saved_game, bool p_asks_again);
 	/// Told as its action asks for another scene. What leads back from there waits until somebody comes back.
 	void _core_lead_out();
 	/// Told when nobody will: it goes there now.
@@ -715,7 +719,7 @@ private:
 
 	// machine/way_back
 	SCWayHere led_by(const StringName &p_event, const SCRun *p_run = nullptr);
-	void note_saved_game(SCRun *p_run);
+	void note_saved_game(SCRun *p_run, Array &r_games);
 	void note_way_back(const Spot &p_spot, const SCMachineState *p_to, SCLedBy p_by);
 	bool keep_if_fit(SCRun *p_run, const Array &p_menus, SCWayBack &r_back);
 	bool find_way_back(

@@ -34,11 +34,8 @@ make_project() {
 	echo '[gd_scene format=3]
 
 [node name="Nothing" type="Node"]' >"$new/nothing.tscn"
-	echo "[configuration]
-entry_symbol = \"tallowmere_tests_init\"
-compatibility_minimum = \"4.5\"
-[libraries]
-linux = \"$build/libtests.so\"" >"$new/tallowmere.gdextension"
+	sed "s/core_init/tests_init/; s/^compatibility_minimum.*/compatibility_minimum = \"4.5\"/
+		s|\"bin/.*|\"$build/libtests.so\"|" addons/tallowmere/tallowmere.gdextension >"$new/tallowmere.gdextension"
 	# It is as old as what it says, so that the engine doesn't look through the project each time.
 	touch -r "$build/preload" "$new/tallowmere.gdextension"
 	# The editor writes into its settings.
@@ -48,9 +45,10 @@ linux = \"$build/libtests.so\"" >"$new/tallowmere.gdextension"
 	HOME=$all XDG_DATA_HOME=$all look_through start_engine "$game"
 }
 
-# Seconds may pass until it listens.
+# Seconds may pass until it listens. Pictures don't go to it through shared memory: where that is short, as in a container,
+# the engine would end.
 start_screen() {
-	Xvfb -displayfd 3 -screen 0 1280x800x24 3>"$HOME/screen" >/dev/null 2>&1 &
+	Xvfb -displayfd 3 -screen 0 1280x800x24 -extension MIT-SHM 3>"$HOME/screen" >/dev/null 2>&1 &
 	trap "kill $!" EXIT
 	until [ -s "$HOME/screen" ]; do sleep 0.05; done
 	DISPLAY=:$(cat "$HOME/screen")

@@ -48,7 +48,7 @@ void SCMachineBase::goes_on_with_state(int p_index, bool p_on) {
 }
 
 // What has become of each action of a state, a letter for each.
-static constexpr char NOT_BEGUN = '-', BEGUN = 'b', FINISHED = 'f', OVER = 'o';
+static constexpr char NOT_BEGUN = SCKeptState::NOT_BEGUN, BEGUN = 'b', FINISHED = 'f', OVER = 'o';
 
 /// Games saved by earlier versions don't say it. What finishes as it starts and has nothing to end is over.
 static char likely_letter(const SCRun *p_run, uint32_t p_index) {

@@ -153,6 +153,9 @@ public:
 
 /// A state that a machine comes back to.
 struct SCKeptState {
+	/// What has become of an action that is still to come.
+	static constexpr char NOT_BEGUN = '-';
+
 	Ref<SCMachineState> state;
 	/// What has become of its actions; see machine/coming_back.cpp.
 	std::string actions;
@@ -170,6 +173,8 @@ struct SCWayBack {
 	std::vector<SCKeptState> states;
 	/// Those that it was in on the way there.
 	std::vector<Ref<SCMachineState>> led_there;
+	/// The player is asked or told something there once more.
+	bool asks_again = false;
 };
 
 /// What stood in the place of a run before, with all that went on inside; see machine/way_back.cpp.
@@ -310,8 +315,9 @@ struct SCRun {
 	std::vector<SCFormerState> former;
 	/// What led here.
 	SCWayHere way_here;
-	/// It ends the game that it has saved.
+	/// It ends the game that it has saved, and may come back into a talk or a choice.
 	bool turns_back = false;
+	bool may_ask_again = false;
 
 	bool has_action(int p_index) const { return p_index >= 0 && (size_t)p_index < actions.size(); }
 	bool all_finished() const {

@@ -100,7 +100,7 @@ void SCRun::reset() {
 	passing.clear();
 	former.clear();
 	way_here = SCWayHere();
-	turns_back = false;
+	turns_back = may_ask_again = false;
 }
 
 // ---- Knowledge about states ----

@@ -13,7 +13,9 @@
 // twice on this visit. When nobody will come back, it is taken before the scene goes.
 //
 // The machine that saves the game isn't among them: it goes on behind that. But when the way on from there ends the game, the
-// saved one is to do that no more than a scene that was left. So each run knows the game that was saved on the way to it.
+// saved one is to do that no more than a scene that was left. So each run knows the game that was saved on the way to it, until
+// others lead it on or the player has made a choice: then a story goes on that may be told again. Where nobody stands who could be
+// led back, the machine also comes back into a talk or a choice.
 //
 // Each place in the tree of runs remembers what stood in it, as far as no state comes twice: whoever enters a state again is
 // back where he was.
@@ -39,6 +41,27 @@ void SCMachineBase::send_event_led_by(SCLedBy p_by, const StringName &p_event_na
 }
 
 /// p_event: empty when somebody has named the next state himself. p_run: where it is heard.
+/// A talk, or a choice.
+static bool asks_the_player(const Variant &p_action) {
+	const auto *action = Object::cast_to<SCMachineAction>(live_object(p_action));
+	return action && !action->disabled && action->_is_passed_over() && !action->finishes_as_it_starts();
+}
+
+static bool asks_the_player(const SCMachineState *p_state) {
+	const Array &actions = p_state->actions;
+	return std::any_of(begin(actions), end(actions), [](const Variant &p_each) { return asks_the_player(p_each); });
+}
+
+/// One that isn't over yet was answered just now, or it is too late for that.
+static void note_question(const SCRun &p_run, SCWayHere &r_way_here) {
+	for (size_t i = 0; i < p_run.actions.size() && r_way_here.saved_game; i++) {
+		if (p_run.actions[i].entered && asks_the_player(p_run.list->actions[i].object)) {
+			r_way_here.saved_game = p_run.actions[i].finished ? r_way_here.saved_game : 0;
+			r_way_here.talks += r_way_here.talks < UINT8_MAX;
+		}
+	}
+}
+
 SCWayHere SCMachineBase::led_by(const StringName &p_event, const SCRun *p_run) {
 	const SCLedBy said = std::exchange(sent_by, SCLedBy::SENDER);
 	const SCRun *teller = Telling::now && &Telling::now->machine != this ? Telling::now->machine.calling : nullptr;
@@ -48,12 +71,14 @@ SCWayHere SCMachineBase::led_by(const StringName &p_event, const SCRun *p_run) {
 			(said == SCLedBy::SENDER && calling)) {
 		if (const SCRun *before = calling && calling->alive ? calling : p_run) {
 			way_here = before->way_here;
+			note_question(*before, way_here);
 		}
 		way_here.by = said == SCLedBy::USED_UP ? said : SCLedBy::ITS_END;
 	} else {
 		if (teller) {
 			way_here = {SCLedBy::OTHERS, teller->way_here.saved_game, Telling::now->machine.get_instance_id(),
 					teller->way_here.since};
+			way_here.talks = teller->way_here.talks;
 		}
 		const SCMachineState *from = p_run ? p_run->state.ptr() : current_state;
 		way_here.from = from ? (uint64_t)from->get_instance_id() : 0;
@@ -96,6 +121,21 @@ static bool forget_since(std::vector<SCFormerState> &r_former, uint32_t p_slot, 
 	return is_back;
 }
 
+/// All but its questions is as it is now. No other state has to know more than its name.
+static SCKeptState kept_to_ask_again(SCRun *p_run) {
+	SCKeptState kept;
+	kept.state = p_run->state;
+	if (asks_the_player(p_run->state.ptr())) {
+		kept = p_run->kept();
+		for (size_t i = 0; i < kept.actions.size(); i++) {
+			if (asks_the_player(p_run->list->actions[i].object)) {
+				kept.actions[i] = SCKeptState::NOT_BEGUN;
+			}
+		}
+	}
+	return kept;
+}
+
 /// The run that stands there is about to be left.
 void SCMachineBase::note_way_back(const Spot &p_spot, const SCMachineState *p_to, SCLedBy p_by) {
 	SCRun *run = p_spot.run;
@@ -119,9 +159,9 @@ void SCMachineBase::note_way_back(const Spot &p_spot, const SCMachineState *p_to
 	}
 	if (how != SCFormerState::BY_OTHERS) {
 		kept.states.clear();
-		for (const SCRun *each : live_runs()) {
+		for (SCRun *each : live_runs()) {
 			if (each->is_within(run)) {
-				kept.states.emplace_back().state = each->state;
+				kept.states.push_back(kept_to_ask_again(each));
 			}
 		}
 	}
@@ -199,7 +239,11 @@ bool SCMachineBase::find_way_back(
 	}
 	for (; !here.empty(); here.pop_back()) {
 		const SCFormerState &before = *here.back();
-		if (before.left == SCFormerState::BY_OTHERS) {
+		const bool asks_again = p_run->may_ask_again && before.left != SCFormerState::IN_PAUSE &&
+				std::any_of(before.states.begin(), before.states.end(),
+						[](const SCKeptState &p_each) { return asks_the_player(p_each.state.ptr()); });
+		if (before.left == SCFormerState::BY_OTHERS || asks_again) {
+			r_back.asks_again |= asks_again;
 			note_way_there();
 			r_back.states.insert(r_back.states.end(), before.states.begin(), before.states.end());
 			return true;
@@ -242,6 +286,9 @@ Dictionary SCMachineBase::_core_doing_on_return(const Array &p_menus) {
 		led_there.push_back(each.state->state_name);
 	}
 	doing["led_there"] = led_there;
+	if (back.asks_again) {
+		doing["asks_again"] = true;
+	}
 	return doing;
 }
 
@@ -353,32 +400,42 @@ Dictionary SCMachineBase::_core_doing_anew_in(const Ref<Resource> &p_state) {
 // ---- Games that are saved on the way out ----
 
 /// Whoever has asked for it may end the game while the other one goes on, so each has a number of his own.
-void SCMachineBase::note_saved_game(SCRun *p_run) {
-	if (p_run->way_here.saved_game) {
+void SCMachineBase::note_saved_game(SCRun *p_run, Array &r_games) {
+	SCWayHere &way_here = p_run->way_here;
+	if (r_games.has(way_here.saved_game)) {
 		return;
 	}
-	p_run->way_here.saved_game = SCWayHere::new_saved_game();
+	if (!way_here.saved_game || way_here.talks) {
+		way_here.saved_game = SCWayHere::new_saved_game();
+		way_here.talks = 0;
+	}
+	r_games.push_back(way_here.saved_game);
 	// It may also have somebody else end the game.
 	knows_way_back = true;
-	SCMachineBase *asking = node_of<SCMachineBase>(p_run->way_here.asked_by);
+	SCMachineBase *asking = node_of<SCMachineBase>(way_here.asked_by);
 	if (asking && asking->calling) {
-		asking->note_saved_game(asking->calling);
+		asking->note_saved_game(asking->calling, r_games);
 	} else if (asking) {
 		for (SCRun *run : asking->live_runs()) {
 			if (!run->has_live_child()) {
-				asking->note_saved_game(run);
+				asking->note_saved_game(run, r_games);
 			}
 		}
 	}
 }
 
-void SCMachineBase::_core_note_saved_game() {
+Array SCMachineBase::_core_note_saved_game() {
+	Array games;
 	if (calling) {
-		note_saved_game(calling);
+		note_saved_game(calling, games);
 	}
+	return games;
 }
 
-int64_t SCMachineBase::_core_saved_game() const { return calling ? calling->way_here.saved_game : 0; }
+int64_t SCMachineBase::_core_saved_game(bool p_is_end) const {
+	// One talk is a farewell.
+	return calling && calling->way_here.talks <= (p_is_end ? 1 : 0) ? calling->way_here.saved_game : 0;
+}
 
 Array SCMachineBase::_core_saved_games() {
 	Array games;
@@ -390,11 +447,16 @@ Array SCMachineBase::_core_saved_games() {
 	return games;
 }
 
-bool SCMachineBase::_core_turn_back_from(int64_t p_saved_game) {
+bool SCMachineBase::_core_turn_back_from(int64_t p_saved_game, bool p_asks_again) {
 	bool turns_back = false;
 	for (SCRun *run : live_runs()) {
 		run->turns_back = p_saved_game && run->way_here.saved_game == p_saved_game && needs_way_back();
+		run->may_ask_again = run->turns_back && p_asks_again;
 		turns_back |= run->turns_back;
+	}
+	SCWayBack back;
+	if (turns_back && p_asks_again && !find_way_back(root, former, Array(), back)) {
+		return _core_turn_back_from(0, false);
 	}
 	return turns_back;
 }

@@ -2,6 +2,7 @@
 #include "world/drawn.h"
 
 #include "common/by_object.h"
+#include "common/callable.h"
 #include "common/helper_of.h"
 #include "common/names.h"
 #include "sc_machine_base.h"
@@ -116,11 +117,15 @@ void draw_in_its_place(Node *camera) {
 		camera->reset_physics_interpolation();
 		return;
 	}
-	// At the end of the frame, since the same state may still limit or zoom it.
-	for (const StringName &method : {SC_NAME("reset_physics_interpolation"), SC_NAME("align"),
-				 SC_NAME("reset_smoothing"), SC_NAME("force_update_scroll")}) {
-		camera->call_deferred(method);
-	}
+	// At the end of the frame, since the same state may still limit or zoom it, or lead on to another scene.
+	when_called(static_cast<Camera2D *>(camera), "camera: draw in its place", [](Camera2D *flat) {
+		if (flat->is_inside_tree()) {
+			flat->reset_physics_interpolation();
+			flat->align();
+			flat->reset_smoothing();
+			flat->force_update_scroll();
+		}
+	}).call_deferred();
 }
 
 /// The body that a head or a mark is part of moves, and not they.

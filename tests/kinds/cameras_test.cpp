@@ -27,6 +27,7 @@
 #include "sc_action.h"
 #include "sc_machine.h"
 #include "sc_native_actions.h"
+#include "world/cameras.h"
 
 using namespace stage;
 
@@ -690,6 +691,15 @@ TEST_F(CameraKindsTest, ALevelBeginsWithTheCameraInItsPlace) {
 		memdelete(hero);
 		memdelete(camera);
 	}
+}
+
+TEST_F(CameraKindsTest, ACameraMayGoInTheFrameInWhichItIsPutInItsPlace) {
+	Camera2D *camera = add<Camera2D>("Camera");
+	jump_along(camera);
+	root->remove_child(camera);
+	idle();
+	memdelete(camera);
+	idle();
 }
 
 /// Without a screen, there is no picture.

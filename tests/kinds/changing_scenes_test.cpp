@@ -9,9 +9,11 @@
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/button.hpp>
+#include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/label.hpp>
+#include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/resource_format_loader.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/resource_uid.hpp>
@@ -820,6 +822,100 @@ TEST_F(ChangingScenesTest, WhatWasTakenOutAndPutBackLacksNothingTwice) {
 	change("res://den.tscn");
 	ASSERT_TRUE(in_scene("Wolf"));
 	EXPECT_FALSE(machine_in(in_scene("Wolf")));
+}
+
+// Where only his dog is carried over, he would stand in the doorway through which he had left.
+TEST_F(ChangingScenesTest, WhoComesBackStandsAtTheDoorThoughOnlyHisDogIsCarriedOver) {
+	Node *yard = put("Yard");
+	put("Hero", yard, Vector2(), wolf_design)->add_to_group("player", true);
+	put("Dog", yard, Vector2(-20, 0), hero_design);
+	put("Gate", yard, Vector2(500, 0));
+	file("res://yard.tscn", yard);
+	change("res://yard.tscn");
+	send("Hero", "noise");
+	in_scene("Hero")->set("position", Vector2(550, 0));
+	in_scene("Dog")->set("position", Vector2(530, 0));
+	change(CAVE);
+	change("res://yard.tscn", {{"arrive_at", "Gate"}});
+	EXPECT_EQ(place_of("Hero"), Vector2(500, 0));
+	EXPECT_EQ(place_of("Dog"), Vector2(480, 0));
+	EXPECT_EQ(state_of("Hero"), "Awake");
+}
+
+// Else he would run back up the stairs that he has come down.
+TEST_F(ChangingScenesTest, In3DWhoArrivesLooksTheWayTheSpotIsTurned) {
+	struct Case {
+		double own, spot, looks;
+	};
+	int number = 0;
+	for (const auto &[own, spot, looks] : {Case{0, 0, 0}, {30, 0, 30}, {0, 90, 90}, {30, -135, -135}}) {
+		SCOPED_TRACE(spot);
+		const auto put_there = [](const char *p_class, const char *p_name, Node *p_above, const Vector3 &p_place,
+									   double p_degrees) {
+			Node3D *node = Object::cast_to<Node3D>(ClassDB::instantiate(p_class));
+			node->set_name(p_name);
+			node->set_position(p_place);
+			node->set_rotation_degrees(Vector3(0, (float)p_degrees, 0));
+			if (p_above) {
+				p_above->add_child(node);
+			}
+			return node;
+		};
+		Node3D *hall = put_there("Node3D", "Hall", nullptr, Vector3(), 0);
+		Node3D *hero = put_there("Node3D", "Hero", hall, Vector3(1, 0, 1), own);
+		hero->add_to_group("player", true);
+		put_there("Node3D", "Dog", hall, hero->get_transform().xform(Vector3(0, 0, 1)), own)
+				->add_to_group("player", true);
+		put_there("Camera3D", "Camera", hall, hero->get_transform().xform(Vector3(0, 1.5f, 6)), own);
+		put_there("Marker3D", "Stairs", hall, Vector3(40, 3, 0), spot);
+		Node *orbit = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
+		orbit->set("template",
+				design(Array::make(state("Looking",
+						Array::make(make("SCOrbitCameraAction",
+								{{"camera_path", NodePath("../../Camera")}, {"keep_out_of_walls", false}}))))));
+		hero->add_child(orbit);
+		const String path = vformat("res://hall%d.tscn", number++);
+		file(path.utf8().get_data(), hall);
+		change(path.utf8().get_data(), {{"arrive_at", "Stairs"}});
+		hero = Object::cast_to<Node3D>(in_scene("Hero"));
+		EXPECT_EQ(hero->get_position(), Vector3(40, 3, 0));
+		EXPECT_NEAR(hero->get_rotation_degrees().y, looks, 0.01);
+		for (const char *behind : {"Dog", "Camera"}) {
+			const Vector3 place = hero->to_local(Object::cast_to<Node3D>(in_scene(behind))->get_global_position());
+			EXPECT_NEAR(place.x, 0, 0.01) << behind;
+			EXPECT_GT(place.z, 0.9) << behind;
+		}
+	}
+}
+
+// The state that limits it is over by the second visit.
+TEST_F(ChangingScenesTest, TheCameraOfWhoTravelsStaysInEachRoom) {
+	const char *const rooms[] = {"res://small.tscn", "res://large.tscn"};
+	const auto edge = [&] { return (int)in_scene("Hero/Camera")->get("limit_right"); };
+	for (int i = 0; i < 2; i++) {
+		Node *room = put("Room");
+		Control *frame = memnew(Control);
+		frame->set_name("Frame");
+		frame->set_size(Vector2((real_t)(1000 * (i + 1)), 700));
+		room->add_child(frame);
+		Node *camera = memnew(Camera2D);
+		camera->set_name("Camera");
+		put("Hero", room, Vector2(), hero_design)->add_child(camera);
+		put("Usher", room, Vector2(),
+				design(Array::make(state("Beginning",
+										   Array::make(make("SCCameraLimitsAction",
+												   {{"camera_path", NodePath("../../Hero/Camera")},
+														   {"area_path", NodePath("../../Frame")}})),
+										   Array::make(transition("FINISHED", "Playing"))),
+						state("Playing", Array()))));
+		file(rooms[i], room);
+	}
+	for (int visit = 0; visit < 2; visit++) {
+		for (int i = 0; i < 2; i++) {
+			change(rooms[i]);
+			EXPECT_EQ(edge(), 1000 * (i + 1)) << visit;
+		}
+	}
 }
 
 // Whoever of them stands first in the scene. A chest that shares what it holds with the one in the other scene stays there.

@@ -2411,6 +2411,73 @@ TEST_F(ComingBackTest, WhoSavesAndEndsTheGameDoesntEndItAgain) {
 	}
 }
 
+// Nobody stands there who could be led back, so it is told on from what the player did last.
+TEST_F(ComingBackTest, AStoryIsToldOnFromWhereItWasSaved) {
+	script("tallowmere_scene_arrival.gd")->set("first_file", TITLE);
+	const Ref<Resource> saves = make(SAVING, doing(SAVE_THE_SCENE)), leaves = make(CHANGE, {{"scene_path", TITLE}}),
+						pays = make(
+								"SCSetVariableAction", {{"variable_name", "gold"}, {"operation", 1}, {"value", 10}}),
+						asks = make("SCShowChoicesAction",
+								{{"box_path", NodePath("../../Answers")}, {"choices", Array::make("Stop for today")},
+										{"events", Array::make("stop")}});
+	const struct {
+		const char *when;
+		Array begun, leaving;
+	} rows[] = {{"before the choice", Array::make(pays, saves), Array::make(leaves)},
+			{"behind it", Array::make(pays), Array::make(saves, leaves)}};
+	for (const auto &[when, begun, leaving] : rows) {
+		Node *top = level();
+		put("Story", top, Vector2(),
+				design(Array::make(state("Begun", begun, Array::make(transition("FINISHED", "Asking"))),
+							   state("Asking", Array::make(asks), Array::make(transition("stop", "Leaving"))),
+							   state("Leaving", leaving)),
+						Array::make(variable("gold", 0))));
+		below(top, "VBoxContainer", "Answers");
+		forget_level();
+		file(LEVEL, top);
+		change(LEVEL);
+		for (const char *day : {"today", "tomorrow", "the day after"}) {
+			ASSERT_EQ(running(), "Level") << when << ", " << day;
+			EXPECT_EQ(state_of("Story"), "Asking") << when << ", " << day;
+			EXPECT_EQ(held("Story", "gold"), Variant(10)) << when << ", " << day;
+			ASSERT_EQ(in_scene("Answers")->get_child_count(), 1) << when << ", " << day;
+			in_scene("Answers")->get_child(0)->emit_signal("pressed");
+			run(0.1);
+			ASSERT_EQ(running(), "Title") << when << ", " << day;
+			load_the_next_day(LEVEL);
+			run(0.1);
+		}
+	}
+}
+
+// Some questions can be asked only once.
+TEST_F(ComingBackTest, ATalkGoesOnAtItsLine) {
+	const auto line = [](const char *id, const char *next) {
+		return made("conversation_line.gd", {{"id", id}, {"words", id}, {"next_line", next}});
+	};
+	const Ref<Resource> talk = made("conversation.gd",
+			{{"display_name", "Chat"},
+					{"lines", Array::make(line("hello", "news"), line("news", "bye"), line("bye", ""))}});
+	Node *top = level();
+	put("Neighbour", top, Vector2(),
+			design(Array::make(state("Silent", Array(), Array::make(transition("go", "Talking"))),
+					state("Talking", Array::make(make("SCStartDialogueAction", {{"conversation", talk}})),
+							Array::make(transition("FINISHED", "Silent"))))));
+	below(top, "PanelContainer", "Box")->set_script(script("dialogue_box.gd"));
+	enter(top);
+	go();
+	const auto words = [&] { return String(in_scene("Box")->find_child("Words", true, false)->get("text")); };
+	in_scene("Box")->emit_signal("moved_on");
+	expect_each_time([&](const char *how) { EXPECT_EQ(words(), "news") << how; },
+			[&] { in_scene("Box")->emit_signal("moved_on"); });
+	// A new one begins at its beginning.
+	in_scene("Box")->emit_signal("moved_on");
+	in_scene("Box")->emit_signal("moved_on");
+	ASSERT_EQ(state_of("Neighbour"), "Silent");
+	go();
+	EXPECT_EQ(words(), "hello");
+}
+
 TEST_F(ComingBackTest, ASavedGameThatWasDeletedStaysSo) {
 	Node *top = level();
 	put("Bed", top, Vector2(),

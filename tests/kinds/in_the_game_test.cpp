@@ -1,6 +1,5 @@
 // Who takes part in the game: not who is about to be removed, nor who is switched off, whether by himself or with his room.
-#include "bodies_stage.h"
-#include "kind_stage.h"
+#include "creature_stage.h"
 #include "packing.h"
 
 #include <godot_cpp/classes/area2d.hpp>
@@ -13,7 +12,7 @@ using namespace stage;
 
 namespace {
 
-class InTheGameTest : public WithBodies<KindStage> {
+class InTheGameTest : public CreatureStage {
 protected:
 	enum { PICK_UP, PUT_DOWN };
 
@@ -66,7 +65,7 @@ TEST_F(InTheGameTest, AWaveEndsInTheFrameInWhichItsLastEnemyIsDestroyed) {
 	EXPECT_TRUE(has_child(enemy, "CharacterBody2D")) << "a machine on its way out finds its own parts";
 }
 
-TEST_F(InTheGameTest, WhoIsSwitchedOffIsNeitherShotNorHurtNorSeenNorInTheWay) {
+TEST_F(InTheGameTest, WhoIsSwitchedOffIsNeitherShotNorHurtNorSeenNorAlertedNorInTheWay) {
 	Area2D *top = memnew(Area2D);
 	top->set_name("Bullet");
 	CollisionShape2D *shape = memnew(CollisionShape2D);
@@ -94,11 +93,12 @@ TEST_F(InTheGameTest, WhoIsSwitchedOffIsNeitherShotNorHurtNorSeenNorInTheWay) {
 		Node *of_far = machine;
 		switch_off(near, room);
 
-		Node *eyes = memnew(Node);
-		eyes->set_script(ResourceLoader::get_singleton()->load("res://addons/tallowmere/runtime/senses.gd"));
-		eyes->set("watch_group", "enemies");
-		eyes->set("view_angle", 360.0);
-		hero->add_child(eyes);
+		add_senses(near, {{"watch_group", "nobody"}});
+		act("SCMakeNoiseAction", {{"max_distance", 100.0}, {"heard_event", "noise"}}, hero);
+		act("SCAlertAlliesAction", {{"ally_group", "enemies"}, {"within", 100.0}, {"event_name", "alarm"}}, hero);
+		EXPECT_EQ(heard_by(of_near), is_there ? Words({"noise: (0.0, 0.0)", "alarm"}) : Words());
+
+		Node *eyes = add_senses(hero, {{"watch_group", "enemies"}, {"view_angle", 360.0}});
 		eyes->call("look_now");
 		EXPECT_EQ(eyes->get("target") == Variant(near), is_there);
 

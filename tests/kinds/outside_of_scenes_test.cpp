@@ -97,6 +97,30 @@ TEST_F(OutsideOfScenesTest, ALoadEndsTheDarknessAndTheSlowMotionOfAFilm) {
 	EXPECT_EQ(speed(), 1) << "the state's part went with it";
 }
 
+// Such as who dies in a doorway. But a film that fades out and leads on begins in the dark.
+TEST_F(OutsideOfScenesTest, WhoIsLeftBehindTakesHisDarknessAlong) {
+	struct Case {
+		const char *who;
+		bool leads, stays;
+	};
+	for (const Case &each :
+			{Case{"the hero", false, false}, {"the hero", true, true}, {"one outside of scenes", false, true}}) {
+		for (const double seconds : {0.0, 0.5}) {
+			SCOPED_TRACE(std::string(each.who) + (each.leads ? " leads there" : ""));
+			change(VILLAGE);
+			Node *outsider = add("Outsider"), *who = each.who[4] == 'h' ? in_scene("Hero") : outsider;
+			play(Array::make(make("SCFadeScreenAction", {{"fade_seconds", seconds}})), {}, who);
+			run(0.1);
+			play(Array::make(make(CHANGE, {{"scene_path", TITLE}})), {}, each.leads ? who : in_scene("Hill"));
+			run(0.8);
+			EXPECT_EQ(running(), "Title");
+			EXPECT_EQ(is_covered(), each.stays);
+			play(Array::make(make("SCFadeScreenAction", {{"fade", 1}, {"fade_seconds", 0}})), {}, outsider);
+			memdelete(outsider);
+		}
+	}
+}
+
 // A slow one would leave the player in the dark.
 TEST_F(OutsideOfScenesTest, ALoadUncoversTheScreenSoonerThanAFadeThatDoesSo) {
 	Node *level = put("Level");

@@ -1194,6 +1194,27 @@ TEST_F(SavingScenesTest, AFirstStateSavesTheSceneAsItIsInTheEnd) {
 	}
 }
 
+TEST_F(SavingScenesTest, WhatIsPaidWhileTheSceneComesIsSavedWithIt) {
+	const char *const path = "res://camp.tscn";
+	const Ref<Resource> pays =
+			make("SCSetVariableAction", {{"variable_name", "coins"}, {"operation", 1}, {"value", 5}});
+	Node *camp = put("Camp");
+	put("Guide", camp, Vector2(),
+			design(Array::make(
+						   state("Saving", Array::make(make(SAVING, doing(SAVE)), make(SAVING, doing(SAVE_THE_SCENE))),
+								   Array::make(transition("FINISHED", "Paying"))),
+						   state("Paying", Array::make(pays))),
+					Array::make(variable("coins", 0, {{"is_global", true}}))));
+	put("Hero", camp, Vector2(), hero_design);
+	file(path, camp);
+	change(path);
+	for (const int what : {LOAD, LOAD_THE_SCENE}) {
+		act(SAVING, doing(what));
+	}
+	run(0.1);
+	EXPECT_EQ(held("Guide", "coins"), Variant(5));
+}
+
 TEST_F(SavingScenesTest, AGameThatIsContinuedHasSeenTheFilmAtTheStart) {
 	const char *const path = "res://camp.tscn";
 	const Ref<Resource> film = design(Array::make(state("Showing", Array::make(make(CHANGE, {{"scene_path", CAVE}})),

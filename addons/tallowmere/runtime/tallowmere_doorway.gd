@@ -8,7 +8,7 @@ const CarryOver := preload("tallowmere_carry_over.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const Story := preload("tallowmere_story.gd")
 
-# On a player who arrives: how far that is from where the scene has them.
+# On a player who arrives: what brought them there from where the scene has them, as a transform.
 const BROUGHT := &"_tallowmere_brought"
 # On a spot: where it was when he was put there.
 const SPOT_WAS := &"_tallowmere_spot_was"
@@ -30,34 +30,51 @@ static func arrive(scene: Node, at: StringName) -> bool:
 	var players := players_in(scene).filter(func(player): return _is_player(player) or Story.came_along.get(player.name, true))
 	if not players or not spot or not _is_like(spot, players[0]):
 		return false
-	var there = _place_in_scene(spot).origin
+	var there = _place_in_scene(spot)
 	if spot.has_meta(SPOT_WAS) and spot.get_meta(SPOT_WAS) == there:
 		return true
 	spot.set_meta(SPOT_WAS, there)
 	var first = _place_in_file(players[0])
+	var turn = _turn_between(first, there)
 	var steps := 0
 	for player in players.filter(_is_like.bind(spot)):
 		# They stand as the scene has them, unless it has them in different places.
 		var place = _place_in_file(player)
-		var way = place - first
+		var way = place.origin - first.origin
 		if way.length() > BESIDE[typeof(way)]:
 			if not _is_player(player) and not Story.came_along.has(player.name):
 				# Nobody knows him yet: he is at home there.
 				Story.came_along[player.name] = false
 				continue
 			steps += 1
-			way = ASIDE[typeof(way)] * (steps if place.x >= there.x else -steps)
-		_put(player, there + way)
-		# For a camera that the scene has beside them.
-		player.set_meta(BROUGHT, there + way - place)
+			way = ASIDE[typeof(way)] * (steps if place.origin.x >= there.origin.x else -steps)
+		var now = turn * place
+		now.origin = there.origin + turn * way
+		_put(player, now)
+		var brought = turn
+		brought.origin = now.origin - turn * place.origin
+		player.set_meta(BROUGHT, brought)
 		# First states already look who is in the doorway.
 		player.set_meta(ARRIVING, false)
 	return true
 
 
+# In 3D, who arrives looks the way the spot is turned. Nobody need turn one: then they look as the scene has them.
+static func _turn_between(place: Variant, there: Variant) -> Variant:
+	if there is Transform2D:
+		return Transform2D()
+	var looks: float = there.basis.get_euler().y
+	var turn: float = 0.0 if is_zero_approx(looks) else looks - place.basis.get_euler().y
+	return Transform3D(Basis(Vector3.UP, turn), Vector3.ZERO)
+
+
 static func _put(player: Node, place: Variant) -> void:
 	var above: Node = player.get_parent()
-	player.position = _place_in_scene(above).affine_inverse() * place if _is_like(above, player) else place
+	if _is_like(above, player):
+		place = _place_in_scene(above).affine_inverse() * place
+	player.position = place.origin
+	if player is Node3D and not place.basis.is_equal_approx(player.basis):
+		player.basis = place.basis
 	# The scene may be there already, and others are about to look who is where.
 	CarryOver.note_beginning(player)
 	SCMachineBase.native_helper(&"put_in_physics", [player])
@@ -162,8 +179,8 @@ static func _is_like(node: Node, other: Node) -> bool:
 
 # Without the way in.
 static func _place_in_file(player: Node) -> Variant:
-	var place = _place_in_scene(player).origin
-	return place - player.get_meta(BROUGHT, place - place)
+	var place = _place_in_scene(player)
+	return player.get_meta(BROUGHT).affine_inverse() * place if player.has_meta(BROUGHT) else place
 
 
 # Nodes outside of the tree don't know where they are in the world.

@@ -29,8 +29,8 @@ static func renew(record: Variant) -> void:
 # ---- Files that say no version ----
 
 static func _from_before_versions(record: Dictionary) -> void:
-	record.merge({"open_menus": [], "loot": [], "left_behind": [], "beginning": {}, "focus": "", "came_from": "",
-			"outside": {"effects": record.effects} if record.has("effects") else {}})
+	record.merge({"open_menus": [], "loot": [], "camera_limits": {}, "left_behind": [], "beginning": {}, "focus": "",
+			"came_from": "", "outside": {"effects": record.effects} if record.has("effects") else {}})
 	_tables_in(record.loot).map(func(about): about.merge({"below": ".", "is_of_floor": false}))
 	var beginnings := _tables_in([record.beginning]).filter(func(about): return about)
 	for beginning in beginnings:

@@ -18,8 +18,11 @@ const SCENE_RETURN := "res://addons/tallowmere/runtime/tallowmere_scene_return.g
 static var coming: Node
 # Whether that is the one that was left just now: after a game over, what was saved counts.
 static var begins_again := false
-# File -> what saves the scene that comes, once all is in it.
-static var saved_early := {}
+# What saves the scene that comes, once all is in it.
+static var saved_early: Array[Callable] = []
+
+# The scene with which the program began.
+static var first_file := ""
 
 # The scene that the story has come to, by its id, and its file.
 static var _running := 0
@@ -35,6 +38,7 @@ static func follow(scene: Node) -> void:
 	var root := scene.get_tree().root
 	if not root.child_entered_tree.is_connected(_hear_of):
 		root.child_entered_tree.connect(_hear_of)
+		first_file = scene.scene_file_path
 		_come_to(scene)
 
 
@@ -124,7 +128,7 @@ static func _be_there(scene: Variant, record: Dictionary, spot: StringName, put_
 		SCInventory.fit_numbers_in(scene.get_tree())
 		if spot:
 			Doorway.let_stand_in_it(scene)
-		saved_early.values().map(func(save): save.call())
+		saved_early.map(func(save): save.call())
 	if is_same(scene, coming):
 		coming = null
 

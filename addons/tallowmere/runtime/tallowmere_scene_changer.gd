@@ -41,8 +41,11 @@ var _then: Callable
 var _began_paused: bool
 var _answer: Answer
 var _machine: Variant
-# The game that was saved on the way here, if there is one.
+# Whom it works on, by id. Both go with their scene.
+var _leader := 0
+# The game that was saved on the way here, if there is one, and whether that ends now.
 var _saved_game := 0
+var _is_end := false
 # The record of a saved game that is loaded there, and what puts it into the scene.
 var _loaded := {}
 var _put_back: Callable
@@ -140,7 +143,10 @@ func _lead_to(path: String, scene: PackedScene, fade_seconds: float, fade_colour
 	_then = then
 	_answer = answer
 	_machine = machine
-	_saved_game = machine._core_saved_game() if is_instance_valid(machine) and machine is SCMachineBase else 0
+	var leader: Node = machine.target if is_instance_valid(machine) and machine is SCMachine else null
+	_leader = leader.get_instance_id() if leader else 0
+	_is_end = _leads_out_of_game()
+	_saved_game = machine._core_saved_game(_is_end) if is_instance_valid(machine) and machine is SCMachineBase else 0
 	_cover.color = fade_colour
 	if _loaded and _file() != _loaded.scene:
 		_loaded = {}
@@ -149,6 +155,11 @@ func _lead_to(path: String, scene: PackedScene, fade_seconds: float, fade_colour
 # Where it leads.
 func _file() -> String:
 	return _scene.resource_path if _scene else _path
+
+
+# Whoever plays somebody does so in each scene of the game. Without that, it is the title.
+func _leads_out_of_game() -> bool:
+	return _file() == SceneArrival.first_file or (_tree.current_scene and Doorway.players_in(_tree.current_scene))
 
 
 func _ready() -> void:
@@ -183,6 +194,8 @@ func _ready() -> void:
 		WayOut.take_ways_on(asked)
 		_answer.failed.emit()
 	SCMachineBase.native_helper(&"note_scene_begins", [])
+	if is_there:
+		SCMachineBase.native_helper(&"leave_darkness_behind", [_tree, _leader])
 	# A loading screen is still seen when all is loaded.
 	_uncover.call_deferred()
 
@@ -276,7 +289,7 @@ func _swap(next: Node) -> void:
 		_spot = Story.spot
 	else:
 		if _saved_game and not Doorway.players_in(next):
-			SceneSave.end_game(_saved_game)
+			SceneSave.end_game(_saved_game, _is_end)
 		SceneSave.leave(_tree.current_scene)
 		Story.spot = _spot
 	next.tree_entered.connect(_arrive, CONNECT_ONE_SHOT)

@@ -12,10 +12,10 @@ const ProjectFiles := preload("tallowmere_project_files.gd")
 
 # A scene: its file, the paths of its own nodes that are gone, what there is to say of the others by their paths, the paths of
 # open menus, what lies on the floor, and how it was outside. In a saved game, also the records of scenes that were left before,
-# and what the scene began with. `focus` is the path of the control that had it, and `came_from` the file of the scene that was
-# left for this one.
+# and what the scene began with. `camera_limits` are those of travellers' cameras by their paths, `focus` is the path of the
+# control that had it, and `came_from` the file of the scene that was left for this one.
 const SCENE := {"scene": TYPE_STRING, "gone": TYPE_ARRAY, "nodes": TYPE_DICTIONARY, "open_menus": TYPE_ARRAY,
-		"loot": TYPE_ARRAY, "left_behind": TYPE_ARRAY, "beginning": TYPE_DICTIONARY,
+		"loot": TYPE_ARRAY, "camera_limits": TYPE_DICTIONARY, "left_behind": TYPE_ARRAY, "beginning": TYPE_DICTIONARY,
 		"outside": TYPE_DICTIONARY, "focus": TYPE_STRING, "came_from": TYPE_STRING}
 # tallowmere_outside.gd
 const OUTSIDE := {"music": TYPE_ARRAY, "bus": TYPE_STRING_NAME, "fade_seconds": TYPE_FLOAT, "loop": TYPE_BOOL,

@@ -2,6 +2,7 @@
 # what the scene's file says. What lies on the floor is noted apart: it is of no scene's file.
 extends RefCounted
 
+const Doorway := preload("tallowmere_doorway.gd")
 const NotedValues := preload("tallowmere_noted_values.gd")
 const Origins := preload("tallowmere_scene_origins.gd")
 const Outside := preload("tallowmere_outside.gd")
@@ -17,6 +18,8 @@ const WayOut := preload("tallowmere_way_out.gd")
 var _scene: Node
 # The machine that saves the game; null as the scene is left.
 var _saving: Node
+# The numbers by which that machine knows the game, and whoever has asked it to save.
+var _games := []
 # The machines that come back to where they were before.
 var _turning_back: Array
 # Those that pause the game anew -> the pause.
@@ -41,10 +44,11 @@ static func of(scene: Node) -> Dictionary:
 	return all
 
 
-# Also of those who are carried over into other scenes. `saving`: the machine that saves the game. `ends` gets what is different
-# when the game ends behind that.
-static func for_saving(scene: Node, saving: Variant, ends: Dictionary) -> Dictionary:
+# Also of those who are carried over into other scenes. `saving`: the machine that saves the game, and `games` the numbers by which
+# that is known to those who may end it. `ends` gets what is different when they do.
+static func for_saving(scene: Node, saving: Variant, games: Array, ends: Dictionary) -> Dictionary:
 	var record = _begin(scene, true, saving)
+	record._games = games
 	var all: Dictionary = record._note_scene()
 	ends.merge(record._note_ends())
 	record._origins.forget()
@@ -54,6 +58,8 @@ static func for_saving(scene: Node, saving: Variant, ends: Dictionary) -> Dictio
 # The same once a saved game was loaded.
 static func ends_of(scene: Node) -> Dictionary:
 	var record = _begin(scene, true)
+	for machine in record._machines:
+		record._games += machine._core_saved_games()
 	var ends: Dictionary = record._note_ends()
 	record._origins.forget()
 	return ends
@@ -78,7 +84,8 @@ static func _begin(scene: Node, with_travellers: bool, saving: Variant = null) -
 func _note_scene() -> Dictionary:
 	var nodes := _note_all()
 	return {"scene": _scene.scene_file_path, "gone": _gone(), "nodes": nodes, "open_menus": _open_menus,
-			"loot": SceneLoot.noted(_scene), "focus": _focus(), "left_behind": [], "beginning": {}, "came_from": Story.came_from,
+			"loot": SceneLoot.noted(_scene), "camera_limits": _camera_limits(), "focus": _focus(),
+			"left_behind": [], "beginning": {}, "came_from": Story.came_from,
 			"outside": Outside.noted(_scene, _changed_by_others(nodes))}
 
 
@@ -194,6 +201,9 @@ func _note(path: String) -> Dictionary:
 		SceneMachines.note(node, about, _everybody.path_of, _turning_back.has(node), _pausing_anew.get(node, {}))
 		if node == _saving and about.has("way"):
 			about.way = _without_rounds(about.way)
+		# Others may have saved another game.
+		if about.has("behind_save") and not node._core_saved_games().any(_games.has):
+			about.erase("behind_save")
 	return about
 
 
@@ -251,6 +261,15 @@ static func _place_of_carried(node: Node) -> Variant:
 	return above.global_transform.affine_inverse() * place if is_alike else place
 
 
+# Whoever is carried over goes their own way, but a room's edges are the room's: left, top, right and bottom.
+func _camera_limits() -> Dictionary:
+	var limits := {}
+	for node in _everybody.path_of:
+		if node is Camera2D and not _there.path_of.has(node):
+			limits[_everybody.path_of[node]] = Vector4i(node.limit_left, node.limit_top, node.limit_right, node.limit_bottom)
+	return limits
+
+
 # The path of the control that keys and gamepads use, empty when there is none.
 func _focus() -> String:
 	return _there.path_of.get(_scene.get_viewport().gui_get_focus_owner(), "")
@@ -258,14 +277,13 @@ func _focus() -> String:
 
 # ---- When the game ends behind the save ----
 
-# What is different in the record then, by the numbers that the ways know on which the game was saved. Nobody knows yet which of
-# them leads out of it.
+# What is different in the record then, by the numbers of the game. Nobody knows yet who leads out of it.
 func _note_ends() -> Dictionary:
+	var is_told := not Doorway.players_in(_scene)
 	var ends := {}
-	for machine in _machines:
-		for game in machine._core_saved_games():
-			if not ends.has(game):
-				ends[game] = _note_end(_machines.filter(func(each): return each._core_turn_back_from(game)))
+	for game in _games:
+		if not ends.has(game):
+			ends[game] = _note_end(_machines.filter(func(each): return each._core_turn_back_from(game, is_told)))
 	return ends
 
 
@@ -281,9 +299,10 @@ func _note_end(leading_out: Array) -> Dictionary:
 	for path in _now if _open_menus else {}:
 		if SceneMenus.holds(_open_menus, path):
 			nodes[path] = _note(path)
-	var end := {"nodes": nodes, "open_menus": _open_menus, "outside": Outside.noted(_scene, _changed_by_others(nodes))}
+	var end := {"nodes": nodes, "open_menus": _open_menus, "outside": Outside.noted(_scene, _changed_by_others(nodes)),
+			"asks_again": leading_out.any(func(machine): return SceneMenus.doing_on_return(machine).has("asks_again"))}
 	for machine in leading_out:
-		machine._core_turn_back_from(0)
+		machine._core_turn_back_from(0, false)
 	_turning_back = others
 	return end
 

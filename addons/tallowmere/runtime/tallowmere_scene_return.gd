@@ -141,6 +141,7 @@ func _go() -> void:
 	_nodes.keys().map(_put_into_hand)
 	SceneLoot.put_back(_scene, _record.loot)
 	Outside.put_back(_scene, _record.outside, _is_loaded)
+	_limit_cameras()
 	_catch_up_with_frame()
 	Doorway.arrive(_scene, _spot)
 	_give_focus_back()
@@ -186,6 +187,18 @@ func _put_into_hand(path: String) -> void:
 	if (thing and hand and typeof(carried.get("place")) == typeof(thing.get("transform"))
 			and SCMachineBase.native_helper(&"carry_pick_up", [thing, hand]) and is_instance_valid(thing)):
 		thing.transform = carried.place
+
+
+# Players may have changed a saved game.
+func _limit_cameras() -> void:
+	for path in _record.camera_limits:
+		var camera := _scene.get_node_or_null(path) as Camera2D
+		var limits = _record.camera_limits[path]
+		if camera and limits is Vector4i:
+			camera.limit_left = limits.x
+			camera.limit_top = limits.y
+			camera.limit_right = limits.z
+			camera.limit_bottom = limits.w
 
 
 func _give_focus_back() -> void:
@@ -294,8 +307,13 @@ func _give_back(path: String, node: Node) -> void:
 	if not _is_loaded and node is Control and (_scene is Control or SCMachineBase.native_helper(&"lies_in_layer", [node])):
 		about = _put_over(about, SCMachineBase.native_helper(&"differences", [node, fresh]))
 	var tied := _tied_by(node)
+	# Who comes through a door stands there, and not where he was on the last visit.
+	var arrived := [node.position, node.rotation] if node.has_meta(Doorway.BROUGHT) and not _is_loaded else []
 	SCMachineBase.native_helper(&"make_differ", [node, fresh, about])
 	if is_instance_valid(node):
+		if arrived:
+			node.position = arrived[0]
+			node.rotation = arrived[1]
 		if tied != _tied_by(node) and not node.has_meta(SceneNodes.TIED):
 			node.set_meta(SceneNodes.TIED, true)
 		OwnState.put_back(node, fresh, about, _scene)

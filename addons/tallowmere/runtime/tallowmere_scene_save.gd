@@ -54,26 +54,35 @@ static func save(machine: Node, path: String) -> bool:
 	var scene := _scene_around(machine)
 	if not scene or not scene.scene_file_path:
 		return false
-	# A machine that a script asks while its scene is coming saves one that isn't complete yet. Whether the file can be written shows at once all the same.
-	if is_same(scene, SceneArrival.coming):
-		SceneArrival.saved_early[path] = _write.bind(scene, machine, path)
-	elif not scene.is_node_ready():
-		_write.call_deferred(scene, machine, path)
-	machine._core_note_saved_game()
-	return _write(scene, machine, path)
+	var games: Array = machine._core_note_saved_game()
+	# Whether the file can be written shows at once all the same.
+	save_again_with_scene(machine, _write.bind(scene, machine, games, path))
+	return _write(scene, machine, games, path)
+
+
+# Whoever saves as the scene is coming saves one that isn't complete yet.
+static func save_again_with_scene(machine: Node, save_it: Callable) -> void:
+	var scene := _scene_around(machine)
+	if scene and is_same(scene, SceneArrival.coming):
+		SceneArrival.saved_early.append(save_it)
+	elif scene and not scene.is_node_ready():
+		save_it.call_deferred()
 
 
 # The program may go on for a while, and save the game once more.
 static func quit(machine: Node) -> void:
 	WayOut.note(machine)
 	WayOut.take_ways_on([machine])
-	end_game(machine._core_saved_game())
+	end_game(machine._core_saved_game(true), true)
 
 
-# Who saves the game and then ends it isn't to do so again when it is loaded. All else stays as it was saved.
-static func end_game(saved_game: int) -> void:
+# Who saves the game and then leads out isn't to do so again when it is loaded. All else stays as it was saved. But a story that
+# only goes on to its next scene may do that once more: nobody wants to hear the last talk again. `is_end`: the whole game ends.
+static func end_game(saved_game: int, is_end: bool) -> void:
 	for path in _ends:
 		var end: Dictionary = _ends[path].get(saved_game, {})
+		if end.get("asks_again") and not is_end:
+			continue
 		var record := SceneFile.read(path) if end and FileAccess.file_exists(path) else {}
 		if record:
 			record.nodes.merge(end.nodes, true)
@@ -92,9 +101,9 @@ static func is_past_first_state(machine: Node) -> bool:
 	return machine._core_waits_for_record() and (SceneReturn.is_under_way or not SceneArrival.begins_again)
 
 
-static func _write(scene: Node, saving: Variant, path: String) -> bool:
+static func _write(scene: Node, saving: Variant, games: Array, path: String) -> bool:
 	_ends[path] = {}
-	var record := SceneRecord.for_saving(scene, saving, _ends[path])
+	var record := SceneRecord.for_saving(scene, saving, games, _ends[path])
 	# The other scenes belong to the same story: what was taken there has been taken.
 	Story.note(record)
 	return SceneFile.write(record, path)

@@ -7,6 +7,7 @@
 #include "kinds/ai/alarms.h"
 #include "kinds/steering.h"
 #include "sc_machine.h"
+#include "world/in_the_game.h"
 #include "world/senses.h"
 
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -84,8 +85,8 @@ private:
 		const Array members = members_of(machine, SC_SETTING(action, ally_group));
 		Ids allies;
 		for (int64_t i = 0; i < members.size(); i++) {
-			const Node *ally = live_node(members[i]);
-			if (ally && ally != body && (within <= 0 || node_distance(body, ally) <= within)) {
+			Node *ally = live_node(members[i]);
+			if (is_in_the_game(ally) && ally != body && (within <= 0 || node_distance(body, ally) <= within)) {
 				allies.push_back(ally->get_instance_id());
 			}
 		}
@@ -177,11 +178,12 @@ private:
 		bool has_ears = false;
 		for (int64_t i = 0; i < listeners.size(); i++) {
 			const Node *senses = live_node(listeners[i]);
-			const Node *character = senses && is_senses(senses) ? senses->get_parent() : nullptr;
+			Node *character = senses && is_senses(senses) ? senses->get_parent() : nullptr;
 			const double hears_as_far_as = character ? (double)senses->get(SC_NAME("hearing_range")) : 0;
 			has_ears = has_ears || hears_as_far_as > 0;
 			const double distance = character && character != maker ? distance_to(character, place) : INFINITY;
-			if (!(distance <= carries) || (!only_group.is_empty() && !character->is_in_group(only_group))) {
+			if (!(distance <= carries) || !is_in_the_game(character) ||
+					(!only_group.is_empty() && !character->is_in_group(only_group))) {
 				continue;
 			}
 			if (distance <= hears_as_far_as) {

@@ -4,6 +4,7 @@
 // through pauses. While one runs, the layer remembers its tween and what finishes the action. A newer fade takes over from
 // where the colour is then, and the older action is finished at once.
 #include "common/helper_of.h"
+#include "common/ids.h"
 #include "kinds/action_shapes.h"
 #include "kinds/camera/fade_screen.h"
 #include "kinds/root_helper.h"
@@ -21,6 +22,8 @@
 namespace {
 
 constexpr const char *COVER = "TallowMereScreenFade";
+/// Whom the machine that faded last works on.
+uint64_t whose = 0;
 
 void put_cover_on(CanvasLayer *layer) {
 	constexpr int ABOVE_ALL = 128;
@@ -112,6 +115,15 @@ void uncover_screen(SceneTree *tree, bool at_once) {
 	start_fade(tree, layer, Color(cover->get_color(), 0), SECONDS, Callable());
 }
 
+/// For a scene that begins: the darkness of somebody who stayed behind isn't meant for it, unless it was he who led there.
+/// `leader`: whom the machine that did so works on, by id.
+void leave_darkness_behind(SceneTree *tree, int64_t leader) {
+	const Node *still_here = node_of(whose);
+	if (whose != (uint64_t)leader && !(still_here && still_here->is_inside_tree())) {
+		uncover_screen(tree, false);
+	}
+}
+
 struct FadeScreen final : SCNativeAction {
 	using K = SCFadeScreenAction;
 
@@ -129,6 +141,7 @@ struct FadeScreen final : SCNativeAction {
 		}
 		CanvasLayer *layer = root_helper<CanvasLayer, &put_cover_on>(tree->get_root(), COVER);
 		const Callable older = stop_fade(layer);
+		whose = id_of(machine_target(machine));
 		if (ColorRect *cover = cover_of(layer)) {
 			Color from = cover->get_color();
 			if (from.a <= 0) {
@@ -155,4 +168,5 @@ struct FadeScreen final : SCNativeAction {
 SC_NATIVES(fade_screen) {
 	register_native_action<FadeScreen>("fade_screen");
 	register_native_helper("uncover_screen", &helper_of<&uncover_screen>);
+	register_native_helper("leave_darkness_behind", &helper_of<&leave_darkness_behind>);
 }

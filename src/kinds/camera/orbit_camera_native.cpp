@@ -200,10 +200,10 @@ private:
 			const Vector3 aim = aim_at(orbited, action);
 			memory[pivot_key()] = aim;
 			// The designer has put the camera where it looks at the player's place in the scene, not at the door.
-			const Vector3 brought = !camera || orbited->is_ancestor_of(camera)
-					? Vector3()
-					: to_vector3(orbited->get_meta(SC_NAME("_tallowmere_brought"), Vector3()));
-			const Vector3 out = is_placed(camera) ? camera->get_global_position() - aim + brought : Vector3();
+			const Transform3D way = !camera || orbited->is_ancestor_of(camera)
+					? Transform3D()
+					: (Transform3D)orbited->get_meta(SC_NAME("_tallowmere_brought"), Transform3D());
+			const Vector3 out = is_placed(camera) ? way.xform(camera->get_global_position()) - aim : Vector3();
 			if (is_placed(camera) && out.length() >= nearest(action)) {
 				yaw = std::atan2(out.x, out.z);
 				pitch = out.is_finite() ? std::asin(std::clamp((double)out.normalized().y, -1.0, 1.0)) : 0;

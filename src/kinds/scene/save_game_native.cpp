@@ -114,7 +114,13 @@ private:
 				return scene_save_script().call(SC_NAME("save"), machine, scene_path).booleanize();
 			case SCSaveGameAction::LOAD_THE_SCENE:
 				return scene_save_script().call(SC_NAME("load_into"), machine, scene_path).booleanize();
-			default: return save_variables(machine, action, path);
+			default: {
+				// What others pay until the whole scene is there belongs to it, too.
+				scene_save_script().call(SC_NAME("save_again_with_scene"), machine,
+						when_heard(machine, action, "Save Game: with its scene",
+								[path](SCMachineBase *m, Object *a) { save_variables(m, a, path); }));
+				return save_variables(machine, action, path);
+			}
 		}
 	}
 };

@@ -3,6 +3,7 @@
 // Nearly every step runs code of the game: an answer's change can lead out of the state, a box can be freed or taken by
 // another dialogue. A Talk is looked up anew for each of them by the action's memory, which says whether it still goes on.
 #include "common/ids.h"
+#include "common/kept_memory.h"
 #include "common/twins.h"
 #include "kinds/action_shapes.h"
 #include "kinds/quests/quest_script.h"
@@ -190,6 +191,18 @@ struct Talk {
 		}
 	}
 
+	/// From the line that it has come to, which may be the first.
+	void go_on() {
+		Object *line = current_line();
+		if (!line) {
+			Object *dialogue = live_object(SC_SETTING(action, conversation));
+			line = dialogue ? live_object(dialogue->call(SC_NAME("first_line"))) : nullptr;
+		}
+		if (line) {
+			show(line);
+		}
+	}
+
 	void translate() {
 		Object *line = current_line();
 		if (Node *box = line ? open_box() : nullptr) {
@@ -340,6 +353,15 @@ void break_off_if_gone(Talk &talk, const Variant &told) {
 
 // ---- The action ----
 
+/// One that was saved in its midst knows where it was. All else that it remembers was about that time.
+Dictionary memory_at_its_line(SCMachineBase *machine, int index) {
+	Dictionary memory = kept_memory(machine, index);
+	const StringName line = memory.get(SC_NAME("line"), StringName());
+	memory.clear();
+	memory[SC_NAME("line")] = line;
+	return memory;
+}
+
 struct StartDialogue final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		const auto give_up = [&](SCStartDialogueAction::Problem which, Node *there = nullptr) {
@@ -347,8 +369,7 @@ struct StartDialogue final : SCNativeAction {
 			machine->finish(index);
 		};
 		Object *dialogue = live_object(SC_SETTING(action, conversation));
-		const Variant first = dialogue ? dialogue->call(SC_NAME("first_line")) : Variant();
-		if (!live_object(first)) {
+		if (!dialogue || !live_object(dialogue->call(SC_NAME("first_line")))) {
 			return give_up(SCStartDialogueAction::NO_DIALOGUE);
 		}
 		const NodePath path = SC_SETTING(action, box_path);
@@ -371,7 +392,7 @@ struct StartDialogue final : SCNativeAction {
 			return;
 		}
 		warn_of_paused_box(machine, action, index, box);
-		begin(machine, action, index, box, live_object(first));
+		begin(machine, action, index, box);
 	}
 
 	void exit(SCMachineBase *machine, Object *action, int index) override { release(machine->slot(index)); }
@@ -401,9 +422,8 @@ private:
 		return nullptr;
 	}
 
-	static void begin(SCMachineBase *machine, Object *action, int index, Node *box, Object *first) {
-		Dictionary memory = machine->slot(index);
-		memory.erase(SC_NAME("let_go"));
+	static void begin(SCMachineBase *machine, Object *action, int index, Node *box) {
+		Dictionary memory = memory_at_its_line(machine, index);
 		memory[SC_NAME("box")] = box;
 		memory[SC_NAME("finish")] = machine->finisher(index);
 		Array listeners;
@@ -425,7 +445,7 @@ private:
 			hold_player(machine, memory);
 		}
 		keep_awake(box, memory);
-		Talk{machine, action, memory}.show(first);
+		Talk{machine, action, memory}.go_on();
 	}
 };
 
