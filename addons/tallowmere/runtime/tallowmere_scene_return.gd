@@ -216,7 +216,7 @@ func _end_later_pauses() -> void:
 	var path_of := {}
 	for path in _nodes:
 		path_of[_nodes[path]] = path
-	for pause in SCPauseGameAction._pauses():
+	for pause in SceneMenus.pauses():
 		var machine: Node = pause.machine
 		var about := _about(path_of.get(machine, ""))
 		var open := SceneMenus.open_in(_scene, path_of, [machine])
