@@ -307,6 +307,8 @@ func _give_back(path: String, node: Node) -> void:
 	if not _is_loaded and node is Control and (_scene is Control or SCMachineBase.native_helper(&"lies_in_layer", [node])):
 		about = _put_over(about, SCMachineBase.native_helper(&"differences", [node, fresh]))
 	var tied := _tied_by(node)
+	if node is Camera3D and not _is_loaded:
+		node.set_meta(Doorway.FIRST_VIEW, node.global_position)
 	# Who comes through a door stands there, and not where he was on the last visit.
 	var arrived := [node.position, node.rotation] if node.has_meta(Doorway.BROUGHT) and not _is_loaded else []
 	SCMachineBase.native_helper(&"make_differ", [node, fresh, about])

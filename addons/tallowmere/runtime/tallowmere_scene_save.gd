@@ -46,6 +46,8 @@ const SCENE_CHANGER := "res://addons/tallowmere/runtime/tallowmere_scene_changer
 
 # File of a saved game -> what is to be different in it when the game ends behind that; see `ends_of`.
 static var _ends := {}
+# File of variables that were saved while the player dies -> what was in it before, until the end of the frame.
+static var _before_death := {}
 
 
 # ---- Save Game ----
@@ -54,19 +56,54 @@ static func save(machine: Node, path: String) -> bool:
 	var scene := _scene_around(machine)
 	if not scene or not scene.scene_file_path:
 		return false
+	# He would lie there for ever in the loaded game, so the older one stays, with its variables.
+	if _are_players_beaten(scene):
+		_put_variables_back(path.trim_suffix(".scene.json") + ".json")
+		return false
 	var games: Array = machine._core_note_saved_game()
 	# Whether the file can be written shows at once all the same.
-	save_again_with_scene(machine, _write.bind(scene, machine, games, path))
+	_save_again_if_early(scene, _write.bind(scene, machine, games, path))
 	return _write(scene, machine, games, path)
 
 
-# Whoever saves as the scene is coming saves one that isn't complete yet.
-static func save_again_with_scene(machine: Node, save_it: Callable) -> void:
+# Called before a machine saves variables there. They belong to the scene that is saved in the same slot.
+static func before_saving_variables(machine: Node, path: String, save_them: Callable) -> void:
 	var scene := _scene_around(machine)
-	if scene and is_same(scene, SceneArrival.coming):
+	if not scene:
+		return
+	_save_again_if_early(scene, save_them)
+	if _are_players_beaten(scene):
+		_before_death[path] = FileAccess.get_file_as_bytes(path)
+		_forget_before_death.call_deferred()
+
+
+static func _forget_before_death() -> void:
+	_before_death.clear()
+
+
+static func _put_variables_back(path: String) -> void:
+	var before: PackedByteArray = _before_death.get(path, PackedByteArray())
+	if before:
+		FileAccess.open(path, FileAccess.WRITE).store_buffer(before)
+	elif _before_death.has(path):
+		DirAccess.remove_absolute(path)
+
+
+# Whoever saves as the scene is coming saves one that isn't complete yet.
+static func _save_again_if_early(scene: Node, save_it: Callable) -> void:
+	if is_same(scene, SceneArrival.coming):
 		SceneArrival.saved_early.append(save_it)
-	elif scene and not scene.is_node_ready():
+	elif not scene.is_node_ready():
 		save_it.call_deferred()
+
+
+static func _are_players_beaten(scene: Node) -> bool:
+	var beaten := scene.get_tree().get_nodes_in_group(SCHurtBox.HURTABLE).filter(func(character):
+		return character.get_children().any(func(box): return box is SCHurtBox and box.is_beaten()))
+	if not beaten:
+		return false
+	var players := Doorway.players_in(scene).filter(func(player): return player.is_in_group(SCHurtBox.HURTABLE))
+	return players and players.all(beaten.has)
 
 
 # The program may go on for a while, and save the game once more.
