@@ -19,12 +19,14 @@
 //
 // Each place in the tree of runs remembers what stood in it, as far as no state comes twice: whoever enters a state again is
 // back where he was.
+#include "common/helper_of.h"
 #include "common/ids.h"
 #include "common/names.h"
 #include "design/lists.h"
 #include "machine/hold.h"
 #include "sc_action.h"
 #include "sc_machine_base.h"
+#include "sc_native_actions.h"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 
@@ -516,3 +518,12 @@ void SCMachineBase::know_way_to(const SCRun *p_run, const Dictionary &p_ways) {
 	}
 	forget_since(known, p_run->parent_slot, p_run->state.ptr());
 }
+
+// ---- For the add-on's scripts ----
+
+/// By a touch, a blow, a key or another machine, and not only by how it began.
+static bool is_led_on_by_others(SCMachineBase *p_machine) {
+	return p_machine && p_machine->running_way_here().from != 0;
+}
+
+SC_NATIVES(way_back) { register_native_helper("is_led_on_by_others", &helper_of<&is_led_on_by_others>); }

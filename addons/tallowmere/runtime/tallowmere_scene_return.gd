@@ -120,6 +120,7 @@ func _go() -> void:
 	_let_new_ones_begin()
 	for path in _nodes:
 		SceneNodes.settle(_node_at(path))
+	_show_places()
 	SceneTouches.know_again(_scene.get_tree(), _record.nodes, _nodes, _as_before + ([_asking] if _asking else []))
 
 
@@ -207,6 +208,17 @@ func _catch_up_with_frame() -> void:
 	for node in _nodes.values():
 		if is_instance_valid(node) and (node is PhysicsBody2D or node is PhysicsBody3D):
 			SCMachineBase.native_helper(&"put_in_physics", [node])
+
+
+# With the engine's physics interpolation, the first frame would still show all where the scene's file has it.
+func _show_places() -> void:
+	var tree := _scene.get_tree()
+	if tree.physics_interpolation:
+		tree.physics_interpolation = false
+		for node in _scene.find_children("*", "Node3D", true, false):
+			node.force_update_transform()
+		tree.physics_interpolation = true
+		_scene.reset_physics_interpolation()
 
 
 # What was in a hand is in it again, since its owner is in a state that counts on it.
