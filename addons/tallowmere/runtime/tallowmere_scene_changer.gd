@@ -179,7 +179,7 @@ func _file() -> String:
 	return _scene.resource_path if _scene else _path
 
 
-# Whoever plays somebody does so in each scene of the game. Without that, it is the title.
+# To the title; and a game with a player has one in each of its scenes.
 func _leads_out_of_game() -> bool:
 	return _file() == SceneArrival.first_file or (_tree.current_scene and Doorway.players_in(_tree.current_scene))
 

@@ -82,10 +82,12 @@ static func _forget_before_death() -> void:
 
 
 static func _put_variables_back(path: String) -> void:
-	var before: PackedByteArray = _before_death.get(path, PackedByteArray())
+	var before: Variant = _before_death.get(path)
 	if before:
-		FileAccess.open(path, FileAccess.WRITE).store_buffer(before)
-	elif _before_death.has(path):
+		var file := FileAccess.open(path, FileAccess.WRITE)
+		if file:
+			file.store_buffer(before)
+	elif before != null:
 		DirAccess.remove_absolute(path)
 
 
