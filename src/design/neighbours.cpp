@@ -108,7 +108,8 @@ bool is_filled_by_others(const StringName &p_variable, Node *p_scene, const Obje
 			is_done_by_others(p_variable, p_scene, p_design, &Deeds::filled, &variables_filled_in);
 }
 
-/// Whether the object has a script of the game that names the variable, and so may write it.
+/// Whether the object has a script of the game that names the variable, and so may write it. Those of the add-on don't count:
+/// a Hurt Box names the health of its own character, which says nothing of a label's.
 static bool has_script_with(const Object *p_object, const String &p_variable) {
 	for (Ref<Script> script = p_object->get_script(); script.is_valid(); script = script->get_base_script()) {
 		const String code = script->get_source_code();
