@@ -13,7 +13,8 @@
 //   machine/step           what a frame does
 //   machine/events         from who sends an event to the transition that takes it
 //   machine/switching      from state to state: which are left, kept and entered
-//   machine/runs           the states that the machine is in, and which of their actions want a tick
+//   machine/run_tree       the states that the machine is in
+//   machine/runs           how a state is made ready, what is asked about it, and which of its actions want a tick
 //   machine/actions        how an action is entered, updated and exited
 //   machine/finishing      how an action ends, and how it rests meanwhile
 //   machine/conditions     how a condition is asked
@@ -31,6 +32,7 @@
 #pragma once
 
 #include "common/name_map.h"
+#include "machine/run_tree.h"
 
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/classes/ref.hpp>
@@ -521,15 +523,9 @@ private:
 		const SCFormerState *before = nullptr;
 	};
 
-	// Runs. Raw pointers all: the tree owns its runs, `left` the ones that were left, `pool` the ones to use again.
-	SCRun *root = nullptr;
+	// Runs.
 	SCRun *calling = nullptr;
-	std::vector<SCRun *> live;
-	bool live_is_stale = true;
 	bool ticking_is_stale = false;
-	std::vector<SCRun *> left;
-	std::vector<SCRun *> pool;
-	uint64_t last_serial = 0;
 	uint32_t holds = 0;
 	/// Somebody freed the machine while it was held.
 	bool free_when_let_go = false;
@@ -653,13 +649,12 @@ private:
 	std::unordered_set<uint64_t> warned;
 	std::unique_ptr<SCOwnMemory> nobodys_memory;
 
+	/// The last one, so that it goes first: somebody else's code may run as a run lets go of its things.
+	SCRunTree runs;
+
 	// machine/runs
-	const std::vector<SCRun *> &live_runs();
-	SCRun *find_run(int64_t p_serial);
-	SCRun *run_of_state(const Object *p_state);
 	SCRun *asked_run();
 	SCOwnMemory &own_memory(int p_index, std::unique_ptr<SCOwnMemory> (*p_make)());
-	SCRun *new_record(SCMachineState *p_state);
 	SCRun *make_run(SCMachineState *p_state, SCRun *p_parent, uint32_t p_slot,
 			const std::vector<SCMachineState *> &p_targets, std::vector<SCRun *> &r_made);
 	SCMachineState *child_toward(SCMachineState *p_ancestor, SCMachineState *p_state) const;
@@ -669,8 +664,6 @@ private:
 	void refresh_ticking_if_stale();
 	void switch_frames(bool p_idle, bool p_physics);
 	void settle_game_time();
-	/// Only when nobody can be using them any more.
-	void recycle_left_runs(uint64_t p_newer_than = 0);
 	static SCActionList *action_list_of(SCMachineState *p_state);
 	static SCStateFacts *state_facts_of(SCMachineState *p_state);
 
@@ -713,6 +706,7 @@ private:
 	bool take_transition(SCRun *p_run, const StringName &p_event, const Variant &p_data);
 	void follow_transition(SCRun *p_run, SCMachineState *p_target, const SCWayHere &p_way_here);
 	void check_run_finished(SCRun *p_run);
+	void check_runs_finished(const std::vector<SCRun *> &p_runs);
 	void tell_finished(SCRun *p_run);
 	void check_waiting_runs();
 	String owner_name() const;

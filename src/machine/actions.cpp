@@ -15,7 +15,7 @@ bool SCMachineBase::read_settings(const SCRun *p_run, const SCActionFacts &p_fac
 	if (p_facts.reads_variables()) {
 		p_facts.action->read_variables(this);
 	}
-	return p_run->alive;
+	return p_run->is_alive();
 }
 
 void SCMachineBase::enter_action(SCRun *p_run, uint32_t p_index) {
@@ -56,11 +56,9 @@ void SCMachineBase::update_action(SCRun *p_run, uint32_t p_index, double p_delta
 
 void SCMachineBase::translate_actions() {
 	Hold hold(this);
-	ScratchLists &lists = hold.scratch();
-	lists.take_runs(live_runs(), root);
-	for (SCRun *run : lists.runs) {
+	for (SCRun *run : hold.live_runs()) {
 		const Calling translating(this, run);
-		for (uint32_t i = 0; i < run->actions.size() && run->alive; i++) {
+		for (uint32_t i = 0; i < run->actions.size() && run->is_alive(); i++) {
 			const SCActionFacts &facts = run->list->actions[i];
 			if (run->actions[i].entered && facts.native && read_settings(run, facts)) {
 				facts.native->translate(this, facts.object, (int)i);
@@ -85,7 +83,7 @@ void SCMachineBase::exit_action(SCRun *p_run, uint32_t p_index) {
 
 void SCMachineBase::enter_run_actions(SCRun *p_run, uint32_t p_from) {
 	const Calling entering(this, p_run);
-	for (uint32_t i = p_from; i < p_run->actions.size() && p_run->alive; i++) {
+	for (uint32_t i = p_from; i < p_run->actions.size() && p_run->is_alive(); i++) {
 		if (!waiting.empty() && !catch_up()) {
 			// Something was sent that may well lead out of this state.
 			wait_for_room(p_run, [this, i](SCRun *run) { enter_run_actions(run, i); });
@@ -120,7 +118,7 @@ void SCMachineBase::start_waiting_actions(SCRun *p_run, uint32_t p_index, bool p
 			return;
 		}
 		enter_action(p_run, i);
-		if (!p_run->alive || !p_run->actions[i].finished || !waiting.empty()) {
+		if (!p_run->is_alive() || !p_run->actions[i].finished || !waiting.empty()) {
 			return;
 		}
 	}
@@ -128,21 +126,13 @@ void SCMachineBase::start_waiting_actions(SCRun *p_run, uint32_t p_index, bool p
 
 void SCMachineBase::leave_run(SCRun *p_run) {
 	leaving++;
-	for (SCRun *child : p_run->children) {
-		if (child && child->alive) {
+	for (SCRun *child : p_run->get_children()) {
+		if (child && child->is_alive()) {
 			leave_run(child);
 		}
 	}
-	for (SCRun *child : p_run->children) {
-		if (child) {
-			left.push_back(child);
-		}
-	}
-	p_run->children.clear();
-
 	// From here on nothing reaches the run but the exits of its own actions.
-	p_run->alive = false;
-	live_is_stale = true;
+	runs.end(p_run);
 	if (!p_run->timers.empty() || !p_run->tweens.empty()) {
 		let_go_of_tweens(p_run);
 	}
@@ -168,7 +158,7 @@ void SCMachineBase::leave_run(SCRun *p_run) {
 
 void SCMachineBase::end_with_state(int p_index, uint64_t p_change) {
 	SCRun *run = asked_run();
-	if (!run || !run->alive || !run->has_action(p_index)) {
+	if (!run || !run->is_alive() || !run->has_action(p_index)) {
 		take_off(p_change);
 		return;
 	}

@@ -149,16 +149,17 @@ void SCMachineBase::dispatch_event(const StringName &p_event_name, const Variant
 	}
 	if (is_arriving || _core_holding_writes()) {
 		const uint64_t from_others = Telling::now && Telling::now->is_news ? HeldEvent::NEWS : 0;
-		held_events.push_back({p_event_name, p_data, calling ? calling->serial : from_others});
+		held_events.push_back({p_event_name, p_data, calling ? calling->get_serial() : from_others});
 		return;
 	}
 	if (must_wait()) {
-		wait_for_room(nullptr, [this, event = HeldEvent{p_event_name, p_data, calling ? calling->serial : 0}](SCRun *) {
-			if (begun) {
-				held_events.push_back(event);
-				replay_held_events();
-			}
-		});
+		wait_for_room(
+				nullptr, [this, event = HeldEvent{p_event_name, p_data, calling ? calling->get_serial() : 0}](SCRun *) {
+					if (begun) {
+						held_events.push_back(event);
+						replay_held_events();
+					}
+				});
 		return;
 	}
 	deliver_event(p_event_name, p_data);
@@ -167,13 +168,13 @@ void SCMachineBase::dispatch_event(const StringName &p_event_name, const Variant
 // ---- Delivering ----
 
 void SCMachineBase::deliver_event(const StringName &p_event_name, const Variant &p_data) {
-	if (!root || !root->alive) {
+	if (!runs.root() || !runs.root()->is_alive()) {
 		return;
 	}
 	if (p_event_name == SC_NAME("FINISHED")) {
 		deliver_finished(p_data);
-	} else if ((forwarders.empty() || !offer_to_forwarders(p_event_name, p_data)) && root &&
-			!deliver_innermost_first(root, p_event_name, p_data) && debug_log && current_state) {
+	} else if ((forwarders.empty() || !offer_to_forwarders(p_event_name, p_data)) && runs.root() &&
+			!deliver_innermost_first(runs.root(), p_event_name, p_data) && debug_log && current_state) {
 		UtilityFunctions::print(
 				vformat("[Machine] %s: nothing leads on from %s with %s", owner_name(), current_state, p_event_name));
 	}
@@ -182,16 +183,14 @@ void SCMachineBase::deliver_event(const StringName &p_event_name, const Variant 
 void SCMachineBase::deliver_finished(const Variant &p_data) {
 	const StringName &finished = SC_NAME("FINISHED");
 	if (calling) {
-		if (calling->alive) {
+		if (calling->is_alive()) {
 			take_transition(calling, finished, p_data);
 		}
 		return;
 	}
 	Hold hold(this);
-	std::vector<SCRun *> &runs = hold.scratch().runs;
-	runs = live_runs();
-	for (SCRun *run : runs) {
-		if (run->alive && !run->has_live_child()) {
+	for (SCRun *run : hold.live_runs()) {
+		if (run->is_alive() && !run->has_live_child()) {
 			take_transition(run, finished, p_data);
 		}
 	}
@@ -200,28 +199,28 @@ void SCMachineBase::deliver_finished(const Variant &p_data) {
 /// True when the event is used up: something took it, or the run went meanwhile.
 bool SCMachineBase::deliver_innermost_first(SCRun *p_run, const StringName &p_event_name, const Variant &p_data) {
 	SCRun *run = p_run;
-	while (run->children.size() == 1 && run->children[0] && run->children[0]->alive) {
-		run = run->children[0];
+	while (run->get_children().size() == 1 && run->get_children()[0] && run->get_children()[0]->is_alive()) {
+		run = run->get_children()[0];
 	}
 	bool taken = false;
-	if (run->children.size() > 1) {
+	if (run->get_children().size() > 1) {
 		Hold hold(this);
 		std::vector<SCRun *> &regions = hold.scratch().runs;
-		regions = run->children;
+		regions = run->get_children();
 		for (SCRun *region : regions) {
-			if (!run->alive) {
+			if (!run->is_alive()) {
 				return true;
 			}
-			if (region && region->alive) {
+			if (region && region->is_alive()) {
 				taken |= deliver_innermost_first(region, p_event_name, p_data);
 			}
 		}
 	}
-	while (!taken && run->alive && !take_transition(run, p_event_name, p_data)) {
+	while (!taken && run->is_alive() && !take_transition(run, p_event_name, p_data)) {
 		if (run == p_run) {
 			return false;
 		}
-		run = run->parent;
+		run = run->get_parent();
 	}
 	return true;
 }
@@ -243,7 +242,7 @@ void SCMachineBase::replay_held_events() {
 	while (!held_events.empty() && !_core_holding_writes() && begun) {
 		const HeldEvent event = std::move(held_events.front());
 		held_events.erase(held_events.begin());
-		const Calling sending(this, find_run((int64_t)event.serial));
+		const Calling sending(this, runs.find((int64_t)event.serial));
 		deliver_event(event.name, event.data);
 	}
 }

@@ -29,7 +29,7 @@ public:
 
 	static Callable make(SCMachineBase *p_machine, const SCRun *p_run, int p_index, What p_what,
 			const Callable &p_then = Callable()) {
-		return Callable(memnew(RunCall(p_machine, p_run ? (int64_t)p_run->serial : -1, p_index, p_what, p_then)));
+		return Callable(memnew(RunCall(p_machine, p_run ? (int64_t)p_run->get_serial() : -1, p_index, p_what, p_then)));
 	}
 
 	RunCall(SCMachineBase *p_machine, int64_t p_serial, int p_index, What p_what, const Callable &p_then) :
@@ -90,8 +90,8 @@ void SCMachineBase::finish(int p_index) {
 		}
 		return;
 	}
-	for (SCRun *run : live_runs()) {
-		if (run->alive && run->has_action(p_index) && run->actions[(size_t)p_index].entered &&
+	for (SCRun *run : runs.live()) {
+		if (run->is_alive() && run->has_action(p_index) && run->actions[(size_t)p_index].entered &&
 				!run->actions[(size_t)p_index].finished) {
 			finish_now(run, p_index);
 			return;
@@ -100,7 +100,7 @@ void SCMachineBase::finish(int p_index) {
 }
 
 void SCMachineBase::finish_now(SCRun *p_run, int p_index) {
-	if (begun && p_run->alive && p_run->has_action(p_index) && !p_run->actions[(size_t)p_index].finished) {
+	if (begun && p_run->is_alive() && p_run->has_action(p_index) && !p_run->actions[(size_t)p_index].finished) {
 		settle_finish(p_run, (uint32_t)p_index);
 	}
 }
@@ -111,13 +111,13 @@ void SCMachineBase::settle_finish(SCRun *p_run, uint32_t p_index) {
 	const Hold hold(this);
 	p_run->actions[p_index].finished = true;
 	follow_finish(p_run, p_index, Engine::get_singleton()->is_in_physics_frame());
-	if (p_run->alive) {
+	if (p_run->is_alive()) {
 		refresh_ticking();
 	}
 }
 
 void SCMachineBase::_core_finish_serial(int64_t p_serial, int p_index) {
-	if (SCRun *run = find_run(p_serial)) {
+	if (SCRun *run = runs.find(p_serial)) {
 		finish_now(run, p_index);
 	}
 }
@@ -145,7 +145,7 @@ void SCMachineBase::finish_after(int p_index, double p_seconds, const Callable &
 
 void SCMachineBase::schedule_finish_timer(
 		SCRun *p_run, uint32_t p_index, double p_seconds, const Callable &p_then, bool p_real_time) {
-	if (!p_run->alive) {
+	if (!p_run->is_alive()) {
 		return;
 	}
 	if (!is_inside_tree()) {
@@ -170,7 +170,7 @@ void SCMachineBase::schedule_finish_timer(
 			play_once_seen(get_tree(), timer.tween);
 		}
 	} else {
-		timer.wait = std::make_shared<SCWait>(this, p_run->serial, (int)p_index, p_seconds, p_then);
+		timer.wait = std::make_shared<SCWait>(this, p_run->get_serial(), (int)p_index, p_seconds, p_then);
 		SCWait::start(timer.wait, this);
 	}
 	put_in(p_run->timers, std::move(timer));
@@ -180,7 +180,7 @@ void SCMachineBase::_core_restart_timeouts() {
 	if (!is_inside_tree()) {
 		return;
 	}
-	for (SCRun *run : live_runs()) {
+	for (SCRun *run : runs.live()) {
 		for (size_t i = 0; i < run->timers.size(); i++) {
 			if (const SCRun::Timer timer = run->timers[i]; !timer.wait && timer.tween.is_null()) {
 				schedule_finish_timer(run, timer.index, timer.seconds, timer.then, timer.real_time);
@@ -190,7 +190,7 @@ void SCMachineBase::_core_restart_timeouts() {
 }
 
 void SCMachineBase::_core_time_up(int64_t p_serial, int p_index, const Callable &p_then) {
-	SCRun *run = find_run(p_serial);
+	SCRun *run = runs.find(p_serial);
 	if (!run || !run->has_action(p_index)) {
 		return;
 	}
@@ -205,26 +205,24 @@ void SCMachineBase::_core_time_up(int64_t p_serial, int p_index, const Callable 
 		p_then.call();
 	}
 	// The callable may have finished actions by itself, which is only their flags: what follows is still to be done.
-	if (run->alive && (!was_finished || run->finishes != finishes_before)) {
+	if (run->is_alive() && (!was_finished || run->finishes != finishes_before)) {
 		settle_finish(run, (uint32_t)p_index);
 	}
 }
 
 int64_t SCMachineBase::cancel_timeouts(const Callable &p_which) {
 	Hold hold(this);
-	std::vector<SCRun *> &runs = hold.scratch().runs;
-	runs = live_runs();
 	std::vector<std::pair<int64_t, uint32_t>> wanted;
-	for (const SCRun *run : runs) {
+	for (const SCRun *run : hold.live_runs()) {
 		const std::vector<SCRun::Timer> timers = run->timers;
 		for (const SCRun::Timer &timer : timers) {
-			if (run->alive && (bool)p_which.call(run->list->actions[timer.index].object)) {
-				wanted.emplace_back(run->serial, timer.index);
+			if (run->is_alive() && (bool)p_which.call(run->list->actions[timer.index].object)) {
+				wanted.emplace_back(run->get_serial(), timer.index);
 			}
 		}
 	}
 	for (const auto &[serial, index] : wanted) {
-		SCRun *run = find_run(serial);
+		SCRun *run = runs.find(serial);
 		if (!run) {
 			continue;
 		}
@@ -251,7 +249,7 @@ bool SCMachineBase::take_tween(SCRun *p_run, int p_index, const Ref<Tween> &p_tw
 	if (p_tween.is_null()) {
 		return false;
 	}
-	if (!p_run || !p_run->alive || !p_run->has_action(p_index)) {
+	if (!p_run || !p_run->is_alive() || !p_run->has_action(p_index)) {
 		p_tween->kill();
 		return false;
 	}
@@ -282,7 +280,7 @@ void SCMachineBase::finish_with_tween(int p_index, const Ref<Tween> &p_tween) {
 }
 
 void SCMachineBase::_core_tween_done(int64_t p_serial, int p_index) {
-	SCRun *run = find_run(p_serial);
+	SCRun *run = runs.find(p_serial);
 	if (!run) {
 		return;
 	}
@@ -307,7 +305,7 @@ void SCMachineBase::let_go_of_tweens(SCRun *p_run) {
 
 void SCMachineBase::rest_until(int p_index, const Array &p_wakers) {
 	SCRun *run = calling;
-	if (!run || !run->alive || !run->has_action(p_index) || run->rests((uint32_t)p_index)) {
+	if (!run || !run->is_alive() || !run->has_action(p_index) || run->rests((uint32_t)p_index)) {
 		return;
 	}
 	const auto wake_on = [&](Object *p_object, const StringName &p_signal) {
@@ -336,7 +334,8 @@ void SCMachineBase::rest_until(int p_index, const Array &p_wakers) {
 
 void SCMachineBase::rest_in_lane(int p_index, Object *p_lane, int64_t p_job) {
 	SCRun *run = calling;
-	if (!run || !run->alive || !run->has_action(p_index) || !p_lane || p_job < 0 || run->rests((uint32_t)p_index)) {
+	if (!run || !run->is_alive() || !run->has_action(p_index) || !p_lane || p_job < 0 ||
+			run->rests((uint32_t)p_index)) {
 		return;
 	}
 	run->resting.push_back({(uint32_t)p_index, p_lane->get_instance_id(), StringName(), Callable(), p_job});
@@ -349,13 +348,13 @@ bool SCMachineBase::is_resting(int p_index) {
 }
 
 void SCMachineBase::_core_wake_resting(int64_t p_serial, int p_index) {
-	SCRun *run = find_run(p_serial);
+	SCRun *run = runs.find(p_serial);
 	if (!run || !run->rests((uint32_t)p_index)) {
 		return;
 	}
 	const Hold hold(this);
 	stop_resting(run, (uint32_t)p_index);
-	if (run->alive && begun) {
+	if (run->is_alive() && begun) {
 		refresh_ticking();
 	}
 }

@@ -73,7 +73,7 @@ int SCMachineBase::entries_on_way_of(const SCRun *p_run) const {
 
 void SCMachineBase::wait_for_room(const SCRun *p_run, std::function<void(SCRun *)> &&p_work) {
 	// What another machine sent begins a way of its own here.
-	waiting.push_back({p_run ? p_run->serial : 0, Move::moving == this ? entries_on_way : 0, std::move(p_work)});
+	waiting.push_back({p_run ? p_run->get_serial() : 0, Move::moving == this ? entries_on_way : 0, std::move(p_work)});
 	if (!std::exchange(catches_up_later, true)) {
 		callable_mp(this, &SCMachineBase::catch_up_later).call_deferred();
 	}
@@ -95,7 +95,7 @@ bool SCMachineBase::catch_up() {
 	const Hold hold(this);
 	catches_up = true;
 	const int entries_before = entries_on_way;
-	const uint64_t newest_before = last_serial;
+	const uint64_t newest_before = runs.newest_serial();
 	// The last one is next.
 	std::vector<Waiting> next;
 	size_t most = 100;
@@ -105,7 +105,7 @@ bool SCMachineBase::catch_up() {
 		waiting.clear();
 		if (next.size() > most) {
 			// A long way leaves behind what waited for the runs along it.
-			std::erase_if(next, [this](const Waiting &one) { return one.serial && !find_run((int64_t)one.serial); });
+			std::erase_if(next, [this](const Waiting &one) { return one.serial && !runs.find((int64_t)one.serial); });
 			most = 100 + 2 * next.size();
 		}
 		if (next.empty()) {
@@ -113,13 +113,13 @@ bool SCMachineBase::catch_up() {
 		}
 		const Waiting one = std::move(next.back());
 		next.pop_back();
-		SCRun *run = find_run((int64_t)one.serial);
+		SCRun *run = runs.find((int64_t)one.serial);
 		if (run || !one.serial) {
 			entries_on_way = one.entries_on_way;
 			one.work(run);
 		}
 		// Whoever called knows only runs that were there before.
-		recycle_left_runs(newest_before);
+		runs.recycle_left(newest_before);
 	}
 	entries_on_way = entries_before;
 	catches_up = false;

@@ -17,16 +17,6 @@ struct SCMachineBase::ScratchLists {
 	/// The states that a switch is going to.
 	std::vector<SCMachineState *> targets;
 
-	/// Most machines are in one state, their root. Then the list of live runs isn't looked into, which saves a wait for
-	/// memory.
-	void take_runs(const std::vector<SCRun *> &p_live, SCRun *p_root) {
-		if (p_live.size() == 1) {
-			runs.assign(1, p_root);
-		} else {
-			runs = p_live;
-		}
-	}
-
 	static inline std::vector<std::unique_ptr<ScratchLists>> all;
 	static inline size_t depth = 0;
 };
@@ -49,7 +39,7 @@ public:
 		ScratchLists::depth -= lists != nullptr;
 		machine.calling = called_before;
 		if (machine.holds == 1) {
-			machine.recycle_left_runs();
+			machine.runs.recycle_left();
 			machine.refresh_ticking_if_stale();
 		}
 		if (--machine.holds == 0 && machine.free_when_let_go) {
@@ -69,6 +59,12 @@ public:
 			lists->targets.clear();
 		}
 		return *lists;
+	}
+	/// A copy of the live runs: whatever their actions do to the machine, a walk over it stays on firm ground.
+	const std::vector<SCRun *> &live_runs() {
+		std::vector<SCRun *> &copy = scratch().runs;
+		machine.runs.copy_live(copy);
+		return copy;
 	}
 };
 

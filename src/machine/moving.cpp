@@ -319,7 +319,7 @@ std::vector<SCMachineBase::HeldBody> SCMachineBase::held_bodies;
 /// Not while its machine rests: somebody else may lead the body meanwhile.
 bool SCMachineBase::holds_on(const HeldBody &p_held) {
 	SCMachineBase *machine = Object::cast_to<SCMachineBase>(node_of(p_held.machine));
-	return machine && machine->find_run((int64_t)p_held.run) && !machine->paused && machine->can_process();
+	return machine && machine->runs.find((int64_t)p_held.run) && !machine->paused && machine->can_process();
 }
 
 const SCMachineBase::HeldBody *SCMachineBase::holder_of(const Node *p_body) {
@@ -333,7 +333,7 @@ bool SCMachineBase::move_character_alone(Node *p_body, int p_index, bool p_falls
 	if (!p_body || !run) {
 		return false;
 	}
-	const HeldBody wanted = {p_body->get_instance_id(), get_instance_id(), run->serial, p_index};
+	const HeldBody wanted = {p_body->get_instance_id(), get_instance_id(), run->get_serial(), p_index};
 	const HeldBody *holder = holder_of(p_body);
 	if (!holder) {
 		std::erase_if(held_bodies,
@@ -348,7 +348,7 @@ bool SCMachineBase::move_character_alone(Node *p_body, int p_index, bool p_falls
 void SCMachineBase::let_character_go(int p_index) {
 	if (const SCRun *run = held_bodies.empty() ? nullptr : asked_run()) {
 		std::erase_if(held_bodies, [id = get_instance_id(), run, p_index](const HeldBody &each) {
-			return each.machine == id && each.run == run->serial && each.action == p_index;
+			return each.machine == id && each.run == run->get_serial() && each.action == p_index;
 		});
 	}
 }

@@ -84,7 +84,7 @@ void SCMachineBase::set_paused(bool p_on) {
 void SCMachineBase::set_paused_now(bool p_on) {
 	const Hold hold(this);
 	paused = p_on;
-	for_each_tween(live_runs(), [p_on](const Ref<Tween> &p_tween) {
+	for_each_tween(runs.live(), [p_on](const Ref<Tween> &p_tween) {
 		if (p_on) {
 			p_tween->pause();
 		} else {
@@ -112,7 +112,7 @@ void SCMachineBase::step_once() {
 	// Held here, since what happens below can let go of them.
 	const std::vector<std::shared_ptr<SCTimedWork>> timed_work = SCTimedWork::all_of(this);
 	std::vector<Ref<Tween>> tweens;
-	for_each_tween(live_runs(), [&](const Ref<Tween> &p_tween) { tweens.push_back(p_tween); });
+	for_each_tween(runs.live(), [&](const Ref<Tween> &p_tween) { tweens.push_back(p_tween); });
 	replay_held_events();
 	check_waiting_runs();
 	_tell_pending_watchers();

@@ -153,7 +153,7 @@ void SCMachineBase::restart_state(const Ref<Resource> &p_state) {
 		wait_for_room(nullptr, [this, target](SCRun *) { restart_state(target); });
 		return;
 	}
-	SCRun *run = run_of_state(target.ptr());
+	SCRun *run = runs.find_state(target.ptr());
 	if (!run) {
 		go_to_state(target);
 		return;
@@ -176,7 +176,7 @@ void SCMachineBase::forget_last_event() {
 
 void SCMachineBase::switch_to_state(SCMachineState *p_target, const SCWayHere &p_way_here, bool p_back) {
 	SCMachineState *entered = p_target;
-	Spot spot{nullptr, 0, root};
+	Spot spot{nullptr, 0, runs.root()};
 	if (!owners.empty() && !find_spot(entered, spot)) {
 		return;
 	}
@@ -231,7 +231,7 @@ Ref<SCMachineState> SCMachineBase::end_of_way() const { return way.empty() ? Ref
 /// Finds where the way to a state branches off from the states that the machine is in, and which state is entered there:
 /// the outermost one that isn't active yet. False when there is none, or the design has no place for it.
 bool SCMachineBase::find_spot(SCMachineState *&r_entered, Spot &r_spot) {
-	if (run_of_state(r_entered)) {
+	if (runs.find_state(r_entered)) {
 		return false;
 	}
 	// A faulty design can have states that lie in one another, so the way up isn't walked for ever.
@@ -240,12 +240,12 @@ bool SCMachineBase::find_spot(SCMachineState *&r_entered, Spot &r_spot) {
 		if (!owner) {
 			return true;
 		}
-		if (SCRun *around = run_of_state(owner)) {
+		if (SCRun *around = runs.find_state(owner)) {
 			const int64_t slot = owner->inner_slot_of(r_entered);
-			if (slot < 0 || slot >= (int64_t)around->children.size()) {
+			if (slot < 0 || slot >= (int64_t)around->get_children().size()) {
 				return false;
 			}
-			r_spot = {around, (uint32_t)slot, around->children[(size_t)slot]};
+			r_spot = {around, (uint32_t)slot, around->get_children()[(size_t)slot]};
 			return true;
 		}
 		r_entered = owner;
@@ -274,7 +274,7 @@ static void keep_last_checks(SCRun *p_from, SCRun *p_to) {
 void SCMachineBase::restart_run(SCRun *p_run, const SCWayHere &p_way_here) {
 	Hold hold(this);
 	ScratchLists &lists = hold.scratch();
-	const Spot spot{p_run->parent, p_run->parent_slot, p_run};
+	const Spot spot{p_run->get_parent(), p_run->get_parent_slot(), p_run};
 	SCMachineState *previous = nullptr;
 	note_way_back(spot, p_run->state.ptr(), p_way_here.by);
 	if (!leave_spot(spot, previous)) {
@@ -299,8 +299,7 @@ bool SCMachineBase::leave_spot(const Spot &p_spot, SCMachineState *&r_previous) 
 		r_previous = p_spot.run->innermost_state();
 	}
 	leave_run(p_spot.run);
-	(p_spot.parent ? p_spot.parent->children[p_spot.slot] : root) = nullptr;
-	left.push_back(p_spot.run);
+	runs.take_out(p_spot.run);
 	if (leaving > 0 || when_left == NOTHING) {
 		return true;
 	}
@@ -321,30 +320,26 @@ void SCMachineBase::begin_runs(
 		run->entering_event = last_event_name;
 		run->awaits_turn = true;
 	}
-	current_state = root->innermost_state();
+	current_state = runs.root()->innermost_state();
 	if (is_debugger_active() || debug_log || has_connections(SC_NAME("state_changed"))) {
 		announce_state_change(Ref<SCMachineState>(before), p_made.front());
 	}
 
 	for (SCRun *run : p_made) {
-		if (run->alive) {
+		if (run->is_alive()) {
 			run->awaits_turn = false;
 			enter_run_actions(run);
 			follow_kept_event(run);
 		}
 	}
-	for (size_t i = p_made.size(); i-- > 0;) {
-		if (p_made[i]->alive) {
-			check_run_finished(p_made[i]);
-		}
-	}
+	check_runs_finished(p_made);
 	refresh_ticking();
 	check_waiting_runs();
 }
 
 /// What others that were entered with the run have sent before its turn.
 void SCMachineBase::follow_kept_event(SCRun *p_run) {
-	if (p_run->alive && !p_run->kept_event.is_empty()) {
+	if (p_run->is_alive() && !p_run->kept_event.is_empty()) {
 		const StringName event = std::exchange(p_run->kept_event, StringName());
 		take_transition(p_run, event, std::exchange(p_run->kept_data, Variant()));
 	}
@@ -395,7 +390,7 @@ int SCMachineBase::find_transition(SCRun *p_run, const StringName &p_event, SCMa
 		}
 		r_target = named_state(transitions[i].to_state);
 		// A state that is active elsewhere, in another region or around this one, can't be gone to.
-		if (r_target && (r_target == own || !run_of_state(r_target))) {
+		if (r_target && (r_target == own || !runs.find_state(r_target))) {
 			return (int)i;
 		}
 		if (!r_target && !std::exchange(transitions[i].is_reported, true)) {
@@ -437,7 +432,7 @@ bool SCMachineBase::take_transition(SCRun *p_run, const StringName &p_event, con
 	const StringName store_in = taken->store_data_in;
 	const Ref<SCMachineState> kept = target;
 	const bool stored_new = call(SC_NAME("_core_store_event_data"), store_in, p_data);
-	const uint64_t newest_before = last_serial;
+	const uint64_t newest_before = runs.newest_serial();
 	follow_transition(p_run, target, way_here);
 	if (stored_new && _core_is_watching()) {
 		hear_of(store_in, (int64_t)newest_before);
@@ -454,7 +449,7 @@ void SCMachineBase::follow_transition(SCRun *p_run, SCMachineState *p_target, co
 		return;
 	}
 	// Storing the event's data can have led elsewhere already.
-	SCRun *own = p_run->alive ? p_run : run_of_state(p_run->state.ptr());
+	SCRun *own = p_run->is_alive() ? p_run : runs.find_state(p_run->state.ptr());
 	if (own && own->state.ptr() == p_target) {
 		restart_run(own, p_way_here);
 	} else {
@@ -464,8 +459,8 @@ void SCMachineBase::follow_transition(SCRun *p_run, SCMachineState *p_target, co
 
 /// Whether everything that runs inside the run has come to its end.
 static bool inner_states_finished(const SCRun *p_run) {
-	return std::all_of(p_run->children.begin(), p_run->children.end(), [](const SCRun *child) {
-		return child && child->alive && child->facts->is_end_state && child->is_at_its_end();
+	return std::all_of(p_run->get_children().begin(), p_run->get_children().end(), [](const SCRun *child) {
+		return child && child->is_alive() && child->facts->is_end_state && child->is_at_its_end();
 	});
 }
 
@@ -486,6 +481,15 @@ void SCMachineBase::check_run_finished(SCRun *p_run) {
 	entries_on_way = entries_before;
 }
 
+/// An inner one comes before those around it.
+void SCMachineBase::check_runs_finished(const std::vector<SCRun *> &p_runs) {
+	for (size_t i = p_runs.size(); i-- > 0;) {
+		if (p_runs[i]->is_alive()) {
+			check_run_finished(p_runs[i]);
+		}
+	}
+}
+
 /// Says once for a state that it waits for FINISHED in vain.
 static void warn_when_endless(const SCMachineBase *p_machine, const SCRun *p_run) {
 	for (size_t i = 0; i < p_run->actions.size(); i++) {
@@ -502,8 +506,8 @@ static void warn_when_endless(const SCMachineBase *p_machine, const SCRun *p_run
 
 /// Tells that the run finished, and those around it that finish with it, until one of them leads elsewhere.
 void SCMachineBase::tell_finished(SCRun *p_run) {
-	for (SCRun *run = p_run; run && run->alive; run = run->parent) {
-		const bool has_children = !run->children.empty();
+	for (SCRun *run = p_run; run && run->is_alive(); run = run->get_parent()) {
+		const bool has_children = !run->get_children().empty();
 		if (has_children) {
 			run->inner_finished = inner_states_finished(run);
 		}
@@ -524,7 +528,7 @@ void SCMachineBase::tell_finished(SCRun *p_run) {
 			const Calling outside(this, nullptr);
 			emit_signal(SC_NAME("state_finished"), run->state);
 		}
-		if (!run->alive) {
+		if (!run->is_alive()) {
 			return;
 		}
 		if (take_transition(run, SC_NAME("FINISHED"), Variant())) {
@@ -539,11 +543,5 @@ void SCMachineBase::check_waiting_runs() {
 		return;
 	}
 	Hold hold(this);
-	std::vector<SCRun *> &runs = hold.scratch().runs;
-	runs = live_runs();
-	for (size_t i = runs.size(); i-- > 0;) {
-		if (runs[i]->alive) {
-			check_run_finished(runs[i]);
-		}
-	}
+	check_runs_finished(hold.live_runs());
 }

@@ -69,7 +69,7 @@ SCWayHere SCMachineBase::led_by(const StringName &p_event, const SCRun *p_run) {
 	SCWayHere way_here;
 	if (said == SCLedBy::ITS_END || said == SCLedBy::USED_UP || p_event == SC_NAME("FINISHED") || is_answer ||
 			(said == SCLedBy::SENDER && calling)) {
-		if (const SCRun *before = calling && calling->alive ? calling : p_run) {
+		if (const SCRun *before = calling && calling->is_alive() ? calling : p_run) {
 			way_here = before->way_here;
 			note_question(*before, way_here);
 		}
@@ -159,7 +159,7 @@ void SCMachineBase::note_way_back(const Spot &p_spot, const SCMachineState *p_to
 	}
 	if (how != SCFormerState::BY_OTHERS) {
 		kept.states.clear();
-		for (SCRun *each : live_runs()) {
+		for (SCRun *each : runs.live()) {
 			if (each->is_within(run)) {
 				kept.states.push_back(kept_to_ask_again(each));
 			}
@@ -187,12 +187,12 @@ bool SCMachineBase::keep_if_fit(SCRun *p_run, const Array &p_menus, SCWayBack &r
 	}
 	const size_t kept_before = r_back.states.size();
 	r_back.states.push_back(p_run->kept());
-	for (SCRun *child : p_run->children) {
+	for (SCRun *child : p_run->get_children()) {
 		const size_t kept_beside = r_back.states.size();
-		if (!child || !child->alive || find_way_back(child, p_run->former, p_menus, r_back)) {
+		if (!child || !child->is_alive() || find_way_back(child, p_run->former, p_menus, r_back)) {
 			continue;
 		}
-		if (p_run->children.size() == 1) {
+		if (p_run->get_children().size() == 1) {
 			r_back.states.resize(kept_before);
 			return false;
 		}
@@ -217,7 +217,7 @@ bool SCMachineBase::find_way_back(
 	std::vector<const SCFormerState *> here;
 	bool is_in_menu = false;
 	for (const SCFormerState &each : p_former) {
-		if (each.slot == p_run->parent_slot) {
+		if (each.slot == p_run->get_parent_slot()) {
 			// Whatever came after that was done in the menu.
 			is_in_menu |= std::any_of(each.states.begin(), each.states.end(),
 					[&](const SCKeptState &p_state) { return p_menus.has(p_state.state); });
@@ -253,7 +253,7 @@ bool SCMachineBase::find_way_back(
 		}
 		if (before.left == SCFormerState::BY_DEATH) {
 			note_way_there();
-			for (SCRun *run : live_runs()) {
+			for (SCRun *run : runs.live()) {
 				if (run->is_within(p_run)) {
 					r_back.states.push_back(run->kept());
 				}
@@ -264,7 +264,7 @@ bool SCMachineBase::find_way_back(
 	// Most machines note no ways, but for the last step.
 	auto *from = Object::cast_to<SCMachineState>(ObjectDB::get_instance(p_run->way_here.from));
 	if (needs_way_back() || !from ||
-			(p_run->parent && p_run->parent->state->inner_slot_of(from) != (int)p_run->parent_slot)) {
+			(p_run->get_parent() && p_run->get_parent()->state->inner_slot_of(from) != (int)p_run->get_parent_slot())) {
 		return false;
 	}
 	r_back.states.emplace_back().state = Ref<SCMachineState>(from);
@@ -274,7 +274,7 @@ bool SCMachineBase::find_way_back(
 Dictionary SCMachineBase::_core_doing_on_return(const Array &p_menus) {
 	arrive();
 	SCWayBack back;
-	if (!root || !find_way_back(root, former, p_menus, back)) {
+	if (!runs.root() || !find_way_back(runs.root(), former, p_menus, back)) {
 		return Dictionary();
 	}
 	Dictionary doing = doing_in(back);
@@ -295,14 +295,14 @@ Dictionary SCMachineBase::_core_doing_on_return(const Array &p_menus) {
 // ---- The way on behind a state that leads out ----
 
 void SCMachineBase::_core_lead_out() {
-	for (SCRun *run = calling; run; run = run->parent) {
+	for (SCRun *run = calling; run; run = run->get_parent()) {
 		run->way_here.leads_out = true;
 	}
 }
 
 void SCMachineBase::_core_take_way_on() {
 	const Hold hold(this);
-	for (SCRun *run : live_runs()) {
+	for (SCRun *run : runs.live()) {
 		has_waiting_checks |= std::exchange(run->way_here.leads_out, false);
 	}
 	check_waiting_runs();
@@ -314,7 +314,7 @@ SCMachineBase::WayOn SCMachineBase::way_on_return(SCRun *p_run) {
 		return {};
 	}
 	SCMachineState *outermost = to;
-	Spot spot{nullptr, 0, root};
+	Spot spot{nullptr, 0, runs.root()};
 	if (!owners.empty() && !find_spot(outermost, spot)) {
 		return {};
 	}
@@ -328,7 +328,7 @@ SCMachineBase::WayOn SCMachineBase::way_on_return(SCRun *p_run) {
 
 /// Adds the state that is found in the place of the run because the way behind it, or behind one inside, leads back there.
 bool SCMachineBase::find_way_on(SCRun *p_run, const std::vector<SCFormerState> &p_former, SCWayBack &r_back) {
-	for (SCRun *run : live_runs()) {
+	for (SCRun *run : runs.live()) {
 		if (!run->is_within(p_run) || !(is_passed_over(run) || run->is_at_its_end())) {
 			continue;
 		}
@@ -337,7 +337,7 @@ bool SCMachineBase::find_way_on(SCRun *p_run, const std::vector<SCFormerState> &
 			continue;
 		}
 		for (const SCFormerState *each = p_former.data(); each != way_on.before; each++) {
-			if (each->slot == p_run->parent_slot) {
+			if (each->slot == p_run->get_parent_slot()) {
 				note_states(*each, r_back);
 			}
 		}
@@ -358,7 +358,7 @@ Node *SCMachineBase::_core_asked_by() { return node_of(running_way_here().asked_
 
 Array SCMachineBase::_core_states_since(int64_t p_way_here) {
 	Array states;
-	for (const SCRun *run : live_runs()) {
+	for (const SCRun *run : runs.live()) {
 		if (p_way_here != 0 && run->way_here.since == (uint64_t)p_way_here) {
 			states.push_back(run->state);
 		}
@@ -370,7 +370,7 @@ Array SCMachineBase::_core_states_since(int64_t p_way_here) {
 void SCMachineBase::keep_back_to(
 		const SCMachineState *p_state, SCRun *p_run, const std::vector<SCFormerState> &p_former, SCWayBack &r_back) {
 	for (const SCFormerState &each : p_former) {
-		if (each.slot == p_run->parent_slot && each.states.front().state.ptr() == p_state) {
+		if (each.slot == p_run->get_parent_slot() && each.states.front().state.ptr() == p_state) {
 			r_back.states.emplace_back().state = each.states.front().state;
 			return;
 		}
@@ -381,8 +381,8 @@ void SCMachineBase::keep_back_to(
 		r_back.states.back().is_innermost = true;
 		return;
 	}
-	for (SCRun *child : p_run->children) {
-		if (child && child->alive) {
+	for (SCRun *child : p_run->get_children()) {
+		if (child && child->is_alive()) {
 			keep_back_to(p_state, child, p_run->former, r_back);
 		}
 	}
@@ -391,8 +391,8 @@ void SCMachineBase::keep_back_to(
 Dictionary SCMachineBase::_core_doing_anew_in(const Ref<Resource> &p_state) {
 	arrive();
 	SCWayBack back;
-	if (root) {
-		keep_back_to(Object::cast_to<SCMachineState>(p_state.ptr()), root, former, back);
+	if (runs.root()) {
+		keep_back_to(Object::cast_to<SCMachineState>(p_state.ptr()), runs.root(), former, back);
 	}
 	return doing_in(back);
 }
@@ -416,7 +416,7 @@ void SCMachineBase::note_saved_game(SCRun *p_run, Array &r_games) {
 	if (asking && asking->calling) {
 		asking->note_saved_game(asking->calling, r_games);
 	} else if (asking) {
-		for (SCRun *run : asking->live_runs()) {
+		for (SCRun *run : asking->runs.live()) {
 			if (!run->has_live_child()) {
 				asking->note_saved_game(run, r_games);
 			}
@@ -439,7 +439,7 @@ int64_t SCMachineBase::_core_saved_game(bool p_is_end) const {
 
 Array SCMachineBase::_core_saved_games() {
 	Array games;
-	for (const SCRun *run : live_runs()) {
+	for (const SCRun *run : runs.live()) {
 		if (run->way_here.saved_game && needs_way_back()) {
 			games.push_back(run->way_here.saved_game);
 		}
@@ -449,13 +449,13 @@ Array SCMachineBase::_core_saved_games() {
 
 bool SCMachineBase::_core_turn_back_from(int64_t p_saved_game, bool p_asks_again) {
 	bool turns_back = false;
-	for (SCRun *run : live_runs()) {
+	for (SCRun *run : runs.live()) {
 		run->turns_back = p_saved_game && run->way_here.saved_game == p_saved_game && needs_way_back();
 		run->may_ask_again = run->turns_back && p_asks_again;
 		turns_back |= run->turns_back;
 	}
 	SCWayBack back;
-	if (turns_back && p_asks_again && !find_way_back(root, former, Array(), back)) {
+	if (turns_back && p_asks_again && !find_way_back(runs.root(), former, Array(), back)) {
 		return _core_turn_back_from(0, false);
 	}
 	return turns_back;
@@ -481,7 +481,7 @@ Dictionary SCMachineBase::noted_ways() {
 		}
 	};
 	note(StringName(), former);
-	for (const SCRun *run : live_runs()) {
+	for (const SCRun *run : runs.live()) {
 		note(run->state->state_name, run->former);
 	}
 	return ways;
@@ -490,15 +490,15 @@ Dictionary SCMachineBase::noted_ways() {
 /// What stood in the place of a run that has come back. Players may have changed the file, and the game may have other states
 /// by now.
 void SCMachineBase::know_way_to(const SCRun *p_run, const Dictionary &p_ways) {
-	std::vector<SCFormerState> &known = p_run->parent ? p_run->parent->former : former;
-	std::erase_if(known, [&](const SCFormerState &p_each) { return p_each.slot == p_run->parent_slot; });
-	const StringName around = p_run->parent ? p_run->parent->state->state_name : StringName();
+	std::vector<SCFormerState> &known = p_run->get_parent() ? p_run->get_parent()->former : former;
+	std::erase_if(known, [&](const SCFormerState &p_each) { return p_each.slot == p_run->get_parent_slot(); });
+	const StringName around = p_run->get_parent() ? p_run->get_parent()->state->state_name : StringName();
 	for (const Variant &row : Array(p_ways.get(around, Array()))) {
 		const Array parts = row;
-		if (parts.size() != 3 || (uint32_t)(int64_t)parts[0] != p_run->parent_slot) {
+		if (parts.size() != 3 || (uint32_t)(int64_t)parts[0] != p_run->get_parent_slot()) {
 			continue;
 		}
-		SCFormerState each{p_run->parent_slot, (SCFormerState::Left)(int)parts[1], {}};
+		SCFormerState each{p_run->get_parent_slot(), (SCFormerState::Left)(int)parts[1], {}};
 		const Array states = parts[2];
 		bool is_known = !states.is_empty();
 		for (const Variant &state : states) {
@@ -514,5 +514,5 @@ void SCMachineBase::know_way_to(const SCRun *p_run, const Dictionary &p_ways) {
 			known.push_back(std::move(each));
 		}
 	}
-	forget_since(known, p_run->parent_slot, p_run->state.ptr());
+	forget_since(known, p_run->get_parent_slot(), p_run->state.ptr());
 }
