@@ -32,6 +32,7 @@
 #pragma once
 
 #include "common/name_map.h"
+#include "machine/clock.h"
 #include "machine/run_tree.h"
 
 #include <godot_cpp/classes/node.hpp>
@@ -412,7 +413,7 @@ public:
 	bool get_physics_tick() const { return physics_tick; }
 	bool get_debug_log() const { return debug_log; }
 	/// Seconds that the machine has run, also while it had nothing to do.
-	double machine_time() const;
+	double machine_time() const { return clock.now(); }
 	bool _core_count_game_time();
 	/// Lets the frames of this tree drive the clocks, unless they do or the editor is editing.
 	static void hook_frame_clocks_if_needed(SceneTree *p_tree);
@@ -583,13 +584,7 @@ private:
 	bool catches_up_later = false;
 
 	// Time.
-	double game_time = 0.0;
-	/// What the frame clock showed when the machine's own ticks were switched off; below 0 while they are on.
-	double stopped_at = -1.0;
-	/// While its ticks are off, the frame clock's tick at which they were switched off; afterwards the tick whose seconds
-	/// the machine has counted already, 0 for none.
-	uint64_t clock_tick = 0;
-	int clock = 0;
+	SCMachineClock clock;
 	bool disabled = false;
 	/// Machines that run a template inside a state of this one.
 	std::vector<uint64_t> inner_machines;
@@ -663,7 +658,6 @@ private:
 	void refresh_ticking();
 	void refresh_ticking_if_stale();
 	void switch_frames(bool p_idle, bool p_physics);
-	void settle_game_time();
 	static SCActionList *action_list_of(SCMachineState *p_state);
 	static SCStateFacts *state_facts_of(SCMachineState *p_state);
 

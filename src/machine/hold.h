@@ -170,12 +170,6 @@ public:
 	}
 };
 
-/// Seconds that have passed for everybody: idle, idle while not paused, physics, physics while not paused.
-extern double frame_clocks[4];
-/// How often the idle and the physics clocks have gone on.
-extern uint64_t frame_clock_ticks[2];
-/// The clock that fits a machine whose own ticks are off.
-int frame_clock_of(const Node *p_node, bool p_physics);
 /// Asks the engine afresh whether an editor is listening.
 void note_debugger_active();
 

@@ -126,7 +126,7 @@ void SCMachineBase::step_once() {
 		}
 	}
 	if (current_state) {
-		game_time += step;
+		clock.go_on(step);
 		advance_runs(step, physics_tick);
 		if (!physics_tick && current_state) {
 			advance_runs(step, true);

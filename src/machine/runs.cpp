@@ -353,13 +353,9 @@ void SCMachineBase::refresh_ticking_if_stale() {
 
 	// Whoever drives the machine's time is off now, so a frame clock takes over; or it is on again.
 	if (!begun || paused || (physics_tick ? wants_physics : wants_idle)) {
-		settle_game_time();
-		return;
-	}
-	if (stopped_at < 0.0 && !disabled) {
-		clock = frame_clock_of(this, physics_tick);
-		stopped_at = frame_clocks[clock];
-		clock_tick = frame_clock_ticks[physics_tick];
+		clock.wake(physics_tick);
+	} else if (!clock.is_asleep() && !disabled) {
+		clock.fall_asleep(physics_tick, runs_through_pause(this));
 	}
 }
 
@@ -378,20 +374,6 @@ void SCMachineBase::switch_frames(bool p_idle, bool p_physics) {
 	}
 }
 
-void SCMachineBase::settle_game_time() {
-	if (stopped_at >= 0.0) {
-		game_time = machine_time();
-		stopped_at = -1.0;
-		// Woken before its turn in a frame, the machine has that frame's time already.
-		const uint64_t tick_now = frame_clock_ticks[physics_tick];
-		clock_tick = clock_tick == tick_now ? 0 : tick_now;
-	}
-}
-
-double SCMachineBase::machine_time() const {
-	return stopped_at < 0.0 ? game_time : game_time + std::max(0.0, frame_clocks[clock] - stopped_at);
-}
-
 bool SCMachineBase::is_switched_off() const {
 	return !Engine::get_singleton()->is_editor_hint() && effective_process_mode(this) == PROCESS_MODE_DISABLED;
 }
@@ -406,10 +388,10 @@ void SCMachineBase::process_mode_changed() {
 		call_deferred(SC_NAME("_tell_pending_watchers"));
 	}
 	const bool now_disabled = is_switched_off();
-	if (stopped_at < 0.0 && disabled == now_disabled) {
+	if (!clock.is_asleep() && disabled == now_disabled) {
 		return;
 	}
-	settle_game_time();
+	clock.wake(physics_tick);
 	disabled = now_disabled;
 	refresh_ticking();
 }

@@ -30,10 +30,7 @@ void SCMachineBase::tick(double p_delta, bool p_physics) {
 		advance_runs(p_delta, p_physics);
 		return;
 	}
-	const uint64_t counted_tick = std::exchange(clock_tick, 0);
-	if (!counted_tick || counted_tick != frame_clock_ticks[p_physics]) {
-		game_time += p_delta;
-	}
+	clock.go_on_with_frame(p_physics, p_delta);
 	advance_runs(p_delta, p_physics);
 	report_values_if_changed();
 }
