@@ -33,6 +33,7 @@
 
 #include "common/name_map.h"
 #include "machine/clock.h"
+#include "machine/loop_guard.h"
 #include "machine/run_tree.h"
 
 #include <godot_cpp/classes/node.hpp>
@@ -505,7 +506,7 @@ private:
 	struct Waiting {
 		/// The run that it is for, or 0. It comes to nothing when that has gone.
 		uint64_t serial;
-		int entries_on_way;
+		SCLoopGuard::Place sent_from;
 		std::function<void(SCRun *)> work;
 	};
 	/// A place in the tree of runs, and the run that stands there.
@@ -561,15 +562,8 @@ private:
 	bool physics_tick = false;
 	bool debug_log = false;
 
-	// The loop guard.
-	int loop_limit = 50;
-	/// States entered one from the other, from what came from outside to here.
-	int entries_on_way = 0;
-	int frame_entries = 0;
-	uint64_t guarded_frame = UINT64_MAX;
-	uint64_t progress_frame = UINT64_MAX;
-	std::vector<std::pair<uint64_t, int>> progress;
-
+	// Rows and circles without end.
+	SCLoopGuard loop_guard;
 	/// How much the cause of that number has set off here, with no state entered since.
 	uint64_t counted_cause = 0;
 	int set_off = 0;
@@ -738,7 +732,6 @@ private:
 
 	// machine/guard
 	bool check_loop_limit(SCMachineState *p_state);
-	int entries_on_way_of(const SCRun *p_run) const;
 	/// Whether what comes now waits: for earlier work, or because it would go too deep.
 	bool must_wait();
 	void wait_for_room(const SCRun *p_run, std::function<void(SCRun *)> &&p_work);

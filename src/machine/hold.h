@@ -103,7 +103,7 @@ public:
 class SCMachineBase::Move {
 	SCMachineBase &machine;
 	SCMachineBase *const moved_before;
-	const int entries_before;
+	const SCLoopGuard::Row row;
 
 public:
 	/// How many switches of all machines lie on the stack, and whose is the innermost.
@@ -116,7 +116,7 @@ public:
 	}
 
 	explicit Move(SCMachineBase *p_machine) :
-			machine(*p_machine), moved_before(moving), entries_before(p_machine->entries_on_way) {
+			machine(*p_machine), moved_before(moving), row(p_machine->loop_guard, p_machine->loop_guard.here()) {
 		depth++;
 		moving = p_machine;
 		Cause::newest++;
@@ -126,7 +126,6 @@ public:
 	~Move() {
 		depth--;
 		moving = moved_before;
-		machine.entries_on_way = entries_before;
 		if (!machine.waiting.empty()) {
 			machine.catch_up();
 		}

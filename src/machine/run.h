@@ -286,9 +286,7 @@ public:
 	double enter_time = 0.0;
 	/// Somebody asks how long it has lasted.
 	bool is_timed = false;
-	/// For the loop guard: how many entries led here, and in which frame.
-	int entries_on_way = 0;
-	uint64_t entered_in_frame = 0;
+	SCLoopGuard::Place entered_at;
 	/// Every state inside has come to its end.
 	bool inner_finished = false;
 	/// That the state finished was already told.

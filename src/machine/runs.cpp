@@ -264,8 +264,7 @@ SCRun *SCMachineBase::make_run(SCMachineState *p_state, SCRun *p_parent, uint32_
 	run->actions.resize(list->actions.size());
 	run->place_in_time = ++SCMachineShared::get().runs_made;
 	run->enter_time = machine_time();
-	run->entries_on_way = entries_on_way;
-	run->entered_in_frame = guarded_frame;
+	run->entered_at = loop_guard.here();
 	for (const SCActionList::Watched &watched : list->watched) {
 		if (!_core_watches(watched.variable)) {
 			watched_variables.push_back(watched.variable);

@@ -25,7 +25,7 @@ void SCMachineBase::_core_begin(
 		const Array &p_design, bool p_physics_tick, bool p_debug_log, int p_loop_limit, Dictionary p_values) {
 	physics_tick = p_physics_tick;
 	debug_log = p_debug_log;
-	loop_limit = p_loop_limit;
+	loop_guard.set_limit(p_loop_limit);
 	value_table = p_values;
 	compile_values(p_values);
 	paused = false;
@@ -475,10 +475,8 @@ void SCMachineBase::check_run_finished(SCRun *p_run) {
 		wait_for_room(p_run, [this](SCRun *run) { check_run_finished(run); });
 		return;
 	}
-	const int entries_before = entries_on_way;
-	entries_on_way = entries_on_way_of(p_run);
+	const SCLoopGuard::Row row(loop_guard, loop_guard.further_along(p_run->entered_at));
 	tell_finished(p_run);
-	entries_on_way = entries_before;
 }
 
 /// An inner one comes before those around it.
