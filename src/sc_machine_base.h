@@ -324,8 +324,8 @@ public:
 	void add_forwarder(const Callable &p_forwarder) { forwarders.push_back(p_forwarder); }
 	void remove_forwarder(const Callable &p_forwarder) { std::erase(forwarders, p_forwarder); }
 
-	StringName _core_last_event_name() const { return last_event_name; }
-	Variant last_event_data() const { return last_data; }
+	StringName _core_last_event_name() const { return taken_event.name; }
+	Variant last_event_data() const { return taken_event.data; }
 	Variant event_data(const StringName &p_event_name) const;
 	Node *last_event_sender() const;
 	static void note_sender(const StringName &p_sent, Object *p_from);
@@ -490,11 +490,22 @@ protected:
 private:
 	class Calling;
 	class Cause;
+	class Ending;
+	class Event;
 	class Hold;
 	class Measurement;
 	class Move;
+	class Variable;
+	class WaySearch;
+	struct HeldBody;
 	struct ScratchLists;
 
+	/// What led to the last switch; empty when no event did.
+	struct TakenEvent {
+		StringName name;
+		Variant data;
+		uint64_t sender = 0;
+	};
 	struct HeldEvent {
 		StringName name;
 		Variant data;
@@ -609,9 +620,7 @@ private:
 	int sending_depth = 0;
 
 	// Events.
-	StringName last_event_name;
-	Variant last_data;
-	uint64_t last_sender = 0;
+	TakenEvent taken_event;
 	std::vector<HeldEvent> held_events;
 	std::vector<Callable> forwarders;
 	std::vector<StringName> heard_events;
@@ -621,16 +630,6 @@ private:
 	/// The frames in which what woke it is still new, and the idle frame since which it has been in the game and awake.
 	Vector2i woken_in = Vector2i(-1, -1);
 	uint64_t awake_since = 0;
-
-	/// A body that one action of all machines has for itself.
-	struct HeldBody {
-		uint64_t body;
-		uint64_t machine;
-		uint64_t run;
-		int action;
-		bool operator==(const HeldBody &) const = default;
-	};
-	static std::vector<HeldBody> held_bodies;
 
 	// Conditions and warnings.
 	Variant condition_memory;
@@ -652,8 +651,6 @@ private:
 	void refresh_ticking();
 	void refresh_ticking_if_stale();
 	void switch_frames(bool p_idle, bool p_physics);
-	static SCActionList *action_list_of(SCMachineState *p_state);
-	static SCStateFacts *state_facts_of(SCMachineState *p_state);
 
 	// machine/step
 	void tick_idle(double p_delta);
@@ -671,23 +668,16 @@ private:
 	void leave_run(SCRun *p_run);
 	void enter_action(SCRun *p_run, uint32_t p_index);
 	void update_action(SCRun *p_run, uint32_t p_index, double p_delta);
-	void exit_action(SCRun *p_run, uint32_t p_index);
-	bool read_settings(const SCRun *p_run, const SCActionFacts &p_facts);
 
 	// machine/switching
 	SCMachineState *named_state(const StringName &p_state_name) const;
-	void forget_last_event();
 	void go(const Ref<Resource> &p_state, bool p_back);
-	void switch_to_state(SCMachineState *p_target, const SCWayHere &p_way_here, bool p_back = false);
 	void extend_way(SCMachineState *p_by);
-	void take_way_back_to(const SCMachineState *p_state);
 	Ref<SCMachineState> end_of_way() const;
-	void restart_run(SCRun *p_run, const SCWayHere &p_way_here);
 	bool find_spot(SCMachineState *&r_entered, Spot &r_spot);
 	bool leave_spot(const Spot &p_spot, SCMachineState *&r_previous);
 	void begin_runs(
 			SCMachineState *p_previous, const std::vector<SCRun *> &p_made, const Ref<SCMachineState> &p_came_from);
-	void follow_kept_event(SCRun *p_run);
 	void announce_state_change(const Ref<SCMachineState> &p_before, const SCRun *p_first);
 	/// The place of the one that the event takes there, or -1.
 	int find_transition(SCRun *p_run, const StringName &p_event, SCMachineState *&r_target);
@@ -703,13 +693,7 @@ private:
 	SCWayHere led_by(const StringName &p_event, const SCRun *p_run = nullptr);
 	void note_saved_game(SCRun *p_run, Array &r_games);
 	void note_way_back(const Spot &p_spot, const SCMachineState *p_to, SCLedBy p_by);
-	bool keep_if_fit(SCRun *p_run, const Array &p_menus, SCWayBack &r_back);
-	bool find_way_back(
-			SCRun *p_run, const std::vector<SCFormerState> &p_former, const Array &p_menus, SCWayBack &r_back);
-	void keep_back_to(
-			const SCMachineState *p_state, SCRun *p_run, const std::vector<SCFormerState> &p_former, SCWayBack &r_back);
 	WayOn way_on_return(SCRun *p_run);
-	bool find_way_on(SCRun *p_run, const std::vector<SCFormerState> &p_former, SCWayBack &r_back);
 	Dictionary doing_in(const SCWayBack &p_back);
 	Dictionary noted_ways();
 	void know_way_to(const SCRun *p_run, const Dictionary &p_ways);
@@ -742,36 +726,16 @@ private:
 	void do_what_was_put_off();
 
 	// machine/finishing
-	void finish_now(SCRun *p_run, int p_index);
-	void settle_finish(SCRun *p_run, uint32_t p_index);
-	void schedule_finish_timer(
-			SCRun *p_run, uint32_t p_index, double p_seconds, const Callable &p_then, bool p_real_time);
-	bool take_tween(SCRun *p_run, int p_index, const Ref<Tween> &p_tween);
 	void stop_resting(SCRun *p_run, uint32_t p_index);
 	static void let_go_of_tweens(SCRun *p_run);
 
 	// machine/events
-	void dispatch_event(const StringName &p_event_name, const Variant &p_data, bool p_global);
-	void tell_of_event(const StringName &p_event_name, const Variant &p_data);
-	static void global_broadcast(const StringName &p_event_name, const Variant &p_data);
 	/// Whether the design has a transition on it, as long as the machine is in the scene.
 	bool hears(const StringName &p_event_name) const;
-	void deliver_event(const StringName &p_event_name, const Variant &p_data);
-	void deliver_finished(const Variant &p_data);
-	bool deliver_innermost_first(SCRun *p_run, const StringName &p_event_name, const Variant &p_data);
-	bool offer_to_forwarders(const StringName &p_event_name, const Variant &p_data);
 	void replay_held_events();
 
 	// machine/values
-	/// As it is, without a first state's say.
-	Variant held_value(const StringName &p_variable_name, const Variant &p_fallback = Variant()) const;
 	void compile_values(const Dictionary &p_values);
-	void clamp_dependents(const StringName &p_variable_name);
-	bool store(const StringName &p_name, Variant &r_value);
-	void follow_write(const StringName &p_name, bool p_is_news);
-	void note_unheard(const StringName &p_name, const Variant &p_known);
-	bool take_unheard(const StringName &p_name);
-	bool exchange_value(const StringName &p_name, Variant &r_value);
 	void report_values_if_changed();
 
 	// machine/watching
@@ -786,18 +750,11 @@ private:
 	void stop_awaiting_ends();
 	void hear_of_ended_nodes();
 
-	// machine/moving
-	static bool holds_on(const HeldBody &p_held);
-	static const HeldBody *holder_of(const Node *p_body);
-	bool take_step(Node *p_body, bool p_falls, double p_gravity, double p_delta, double p_fastest_fall);
-
 	// machine/clocks
 	void note_waking();
 
 	// machine/pause
 	void set_paused_now(bool p_on);
-	template <typename F>
-	void for_each_inner(F &&p_function);
 	void pass_on_process_mode();
 };
 

@@ -118,10 +118,10 @@ Object *SCMachineBase::sender_of(const StringName &p_sent) {
 	return found == senders.end() ? nullptr : ObjectDB::get_instance(found->second);
 }
 
-Node *SCMachineBase::last_event_sender() const { return node_of(last_sender); }
+Node *SCMachineBase::last_event_sender() const { return node_of(taken_event.sender); }
 
 Variant SCMachineBase::event_data(const StringName &p_event_name) const {
-	return p_event_name == last_event_name ? last_data : Variant();
+	return p_event_name == taken_event.name ? taken_event.data : Variant();
 }
 
 // ---- Presses and quest events ----

@@ -130,6 +130,10 @@ public:
 			machine.catch_up();
 		}
 	}
+
+	/// p_back: one step further back leads to where that state came from.
+	void switch_to(SCMachineState *p_target, const SCWayHere &p_way_here, bool p_back = false) const;
+	void restart(SCRun *p_run, const SCWayHere &p_way_here) const;
 };
 
 inline bool SCMachineBase::must_wait() { return Move::is_too_deep() || (!waiting.empty() && !catch_up()); }

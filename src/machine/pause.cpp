@@ -29,10 +29,10 @@ static void for_each_tween(const std::vector<SCRun *> &p_runs, F &&p_function) {
 	}
 }
 
+/// A copy of the list, since machines may come and go.
 template <typename F>
-void SCMachineBase::for_each_inner(F &&p_function) {
-	const std::vector<uint64_t> ids = inner_machines;
-	for (const uint64_t id : ids) {
+static void for_each_machine(const std::vector<uint64_t> p_machines, F &&p_function) {
+	for (const uint64_t id : p_machines) {
 		if (SCMachineBase *inner = node_of<SCMachineBase>(id)) {
 			p_function(inner);
 		}
@@ -69,7 +69,7 @@ void SCMachineBase::take_along(SCMachineBase *p_inner) {
 }
 
 void SCMachineBase::pass_on_process_mode() {
-	for_each_inner([this](SCMachineBase *p_inner) {
+	for_each_machine(inner_machines, [this](SCMachineBase *p_inner) {
 		p_inner->set_process_mode(get_process_mode());
 		p_inner->process_mode_changed();
 	});
@@ -92,7 +92,7 @@ void SCMachineBase::set_paused_now(bool p_on) {
 		}
 	});
 	refresh_ticking();
-	for_each_inner([p_on](SCMachineBase *p_inner) { p_inner->set_paused(p_on); });
+	for_each_machine(inner_machines, [p_on](SCMachineBase *p_inner) { p_inner->set_paused(p_on); });
 	if (!p_on) {
 		note_waking();
 		replay_held_events();

@@ -117,6 +117,8 @@ struct SCStateFacts {
 	bool is_end_state = false;
 };
 
+SCStateFacts *facts_of(SCMachineState *p_state);
+
 /// What was learnt about a state when it was first entered, for all machines. It belongs to the state. What was replaced
 /// stays, since runs made earlier still point at it.
 struct SCStateKnowledge {

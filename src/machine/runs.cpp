@@ -188,7 +188,7 @@ static T *replace(std::unique_ptr<T> &r_known, std::unique_ptr<T> &&p_learnt, st
 	return r_known.get();
 }
 
-SCActionList *SCMachineBase::action_list_of(SCMachineState *p_state) {
+static SCActionList *action_list_of(SCMachineState *p_state) {
 	SCStateKnowledge &known = knowledge_of(p_state);
 	if (known.actions && known.actions->seen.is_still(p_state->actions)) {
 		return known.actions.get();
@@ -216,7 +216,7 @@ static std::unique_ptr<SCStateFacts> learn_state(SCMachineState *p_state) {
 	return facts;
 }
 
-SCStateFacts *SCMachineBase::state_facts_of(SCMachineState *p_state) {
+SCStateFacts *facts_of(SCMachineState *p_state) {
 	SCStateKnowledge &known = knowledge_of(p_state);
 	if (known.facts && known.facts->seen.is_still(p_state->transitions)) {
 		return known.facts.get();
@@ -257,7 +257,7 @@ SCMachineState *SCMachineBase::child_toward(SCMachineState *p_ancestor, SCMachin
 SCRun *SCMachineBase::make_run(SCMachineState *p_state, SCRun *p_parent, uint32_t p_slot,
 		const std::vector<SCMachineState *> &p_targets, std::vector<SCRun *> &r_made) {
 	SCActionList *list = action_list_of(p_state);
-	SCStateFacts *facts = state_facts_of(p_state);
+	SCStateFacts *facts = facts_of(p_state);
 	SCRun *run = runs.put_in(p_state, p_parent, p_slot);
 	run->list = list;
 	run->facts = facts;

@@ -29,9 +29,7 @@ void SCMachineBase::_core_begin(
 	value_table = p_values;
 	compile_values(p_values);
 	paused = false;
-	last_event_name = StringName();
-	last_data = Variant();
-	last_sender = 0;
+	taken_event = {};
 	way.clear();
 	former.clear();
 	knows_way_back.reset();
@@ -128,8 +126,8 @@ void SCMachineBase::go(const Ref<Resource> &p_state, bool p_back) {
 	}
 	const Move move(this);
 	if (check_loop_limit(target.ptr())) {
-		forget_last_event();
-		switch_to_state(target.ptr(), led_by(StringName()), p_back);
+		taken_event = {};
+		move.switch_to(target.ptr(), led_by(StringName()), p_back);
 	}
 }
 
@@ -160,50 +158,50 @@ void SCMachineBase::restart_state(const Ref<Resource> &p_state) {
 	}
 	const Move move(this);
 	if (check_loop_limit(target.ptr())) {
-		forget_last_event();
-		restart_run(run, led_by(StringName()));
+		taken_event = {};
+		move.restart(run, led_by(StringName()));
 	}
-}
-
-/// The coming switch is caused by no event.
-void SCMachineBase::forget_last_event() {
-	last_event_name = StringName();
-	last_data = Variant();
-	last_sender = 0;
 }
 
 // ---- The switch ----
 
-void SCMachineBase::switch_to_state(SCMachineState *p_target, const SCWayHere &p_way_here, bool p_back) {
+/// The state itself isn't on the way any more then.
+static void take_back_to(std::vector<Ref<SCMachineState>> &r_way, const SCMachineState *p_state) {
+	bool is_there = false;
+	while (!r_way.empty() && !is_there) {
+		is_there = r_way.back() == p_state;
+		r_way.pop_back();
+	}
+}
+
+void SCMachineBase::Move::switch_to(SCMachineState *p_target, const SCWayHere &p_way_here, bool p_back) const {
 	SCMachineState *entered = p_target;
-	Spot spot{nullptr, 0, runs.root()};
-	if (!owners.empty() && !find_spot(entered, spot)) {
+	Spot spot{nullptr, 0, machine.runs.root()};
+	if (!machine.owners.empty() && !machine.find_spot(entered, spot)) {
 		return;
 	}
-	Hold hold(this);
+	Hold hold(&machine);
 	ScratchLists &lists = hold.scratch();
 	SCMachineState *previous = nullptr;
-	note_way_back(spot, entered, p_way_here.by);
-	if (!leave_spot(spot, previous)) {
+	machine.note_way_back(spot, entered, p_way_here.by);
+	if (!machine.leave_spot(spot, previous)) {
 		return;
 	}
 	lists.targets.push_back(p_target);
-	Ref<SCMachineState> came_from(previous ? previous : current_state);
-	if (make_run(entered, spot.parent, spot.slot, lists.targets, lists.runs)->is_on_first_chain()) {
+	Ref<SCMachineState> came_from(previous ? previous : machine.current_state);
+	if (machine.make_run(entered, spot.parent, spot.slot, lists.targets, lists.runs)->is_on_first_chain()) {
 		if (p_back) {
-			take_way_back_to(p_target);
+			take_back_to(machine.way, p_target);
 		} else {
-			extend_way(current_state);
+			machine.extend_way(machine.current_state);
 		}
-		came_from = end_of_way();
+		came_from = machine.end_of_way();
 	}
 	for (SCRun *run : lists.runs) {
 		run->way_here = p_way_here;
 	}
-	begin_runs(previous, lists.runs, came_from);
+	machine.begin_runs(previous, lists.runs, came_from);
 }
-
-// ---- The way here ----
 
 void SCMachineBase::extend_way(SCMachineState *p_by) {
 	constexpr size_t STEPS_KEPT = 32;
@@ -215,15 +213,6 @@ void SCMachineBase::extend_way(SCMachineState *p_by) {
 		way.erase(way.begin(), way.begin() + STEPS_KEPT);
 	}
 	way.emplace_back(p_by);
-}
-
-/// The state itself isn't on the way any more then.
-void SCMachineBase::take_way_back_to(const SCMachineState *p_state) {
-	bool is_there = false;
-	while (!way.empty() && !is_there) {
-		is_there = way.back() == p_state;
-		way.pop_back();
-	}
 }
 
 Ref<SCMachineState> SCMachineBase::end_of_way() const { return way.empty() ? Ref<SCMachineState>() : way.back(); }
@@ -271,23 +260,23 @@ static void keep_last_checks(SCRun *p_from, SCRun *p_to) {
 	}
 }
 
-void SCMachineBase::restart_run(SCRun *p_run, const SCWayHere &p_way_here) {
-	Hold hold(this);
+void SCMachineBase::Move::restart(SCRun *p_run, const SCWayHere &p_way_here) const {
+	Hold hold(&machine);
 	ScratchLists &lists = hold.scratch();
 	const Spot spot{p_run->get_parent(), p_run->get_parent_slot(), p_run};
 	SCMachineState *previous = nullptr;
-	note_way_back(spot, p_run->state.ptr(), p_way_here.by);
-	if (!leave_spot(spot, previous)) {
+	machine.note_way_back(spot, p_run->state.ptr(), p_way_here.by);
+	if (!machine.leave_spot(spot, previous)) {
 		return;
 	}
 	if (p_run->is_on_first_chain()) {
 		// What went on inside is over.
-		take_way_back_to(p_run->came_from.ptr());
-		extend_way(p_run->came_from.ptr());
+		take_back_to(machine.way, p_run->came_from.ptr());
+		machine.extend_way(p_run->came_from.ptr());
 	}
-	keep_last_checks(p_run, make_run(p_run->state.ptr(), spot.parent, spot.slot, lists.targets, lists.runs));
+	keep_last_checks(p_run, machine.make_run(p_run->state.ptr(), spot.parent, spot.slot, lists.targets, lists.runs));
 	lists.runs.front()->way_here = p_way_here;
-	begin_runs(previous, lists.runs, p_run->came_from.is_valid() ? p_run->came_from : p_run->state);
+	machine.begin_runs(previous, lists.runs, p_run->came_from.is_valid() ? p_run->came_from : p_run->state);
 }
 
 /// Leaves the run that stands where another is wanted. False when the machine stopped or started anew instead.
@@ -317,7 +306,7 @@ void SCMachineBase::begin_runs(
 			run->previous = Ref<SCMachineState>(previous);
 		}
 		run->came_from = p_came_from;
-		run->entering_event = last_event_name;
+		run->entering_event = taken_event.name;
 		run->awaits_turn = true;
 	}
 	current_state = runs.root()->innermost_state();
@@ -329,20 +318,16 @@ void SCMachineBase::begin_runs(
 		if (run->is_alive()) {
 			run->awaits_turn = false;
 			enter_run_actions(run);
-			follow_kept_event(run);
+		}
+		// What others that were entered with it have sent before its turn.
+		if (run->is_alive() && !run->kept_event.is_empty()) {
+			const StringName event = std::exchange(run->kept_event, StringName());
+			take_transition(run, event, std::exchange(run->kept_data, Variant()));
 		}
 	}
 	check_runs_finished(p_made);
 	refresh_ticking();
 	check_waiting_runs();
-}
-
-/// What others that were entered with the run have sent before its turn.
-void SCMachineBase::follow_kept_event(SCRun *p_run) {
-	if (p_run->is_alive() && !p_run->kept_event.is_empty()) {
-		const StringName event = std::exchange(p_run->kept_event, StringName());
-		take_transition(p_run, event, std::exchange(p_run->kept_data, Variant()));
-	}
 }
 
 void SCMachineBase::announce_state_change(const Ref<SCMachineState> &p_before, const SCRun *p_first) {
@@ -379,7 +364,7 @@ String SCMachineBase::path_text() const { return is_inside_tree() ? String(get_p
 
 int SCMachineBase::find_transition(SCRun *p_run, const StringName &p_event, SCMachineState *&r_target) {
 	SCMachineState *own = p_run->state.ptr();
-	p_run->facts = state_facts_of(own);
+	p_run->facts = facts_of(own);
 	if (!p_run->facts->hears_finished && p_event == SC_NAME("FINISHED")) {
 		return -1;
 	}
@@ -418,11 +403,11 @@ bool SCMachineBase::take_transition(SCRun *p_run, const StringName &p_event, con
 	}
 
 	const SCWayHere way_here = led_by(event, p_run);
-	last_event_name = event;
-	last_data = p_data;
+	taken_event.name = event;
+	taken_event.data = p_data;
 	const auto &senders = SCMachineShared::get().senders;
 	const auto sender = senders.find(event);
-	last_sender = sender == senders.end() ? 0 : sender->second;
+	taken_event.sender = sender == senders.end() ? 0 : sender->second;
 
 	if (taken->store_data_in.is_empty() || p_data.get_type() == Variant::NIL) {
 		follow_transition(p_run, target, way_here);
@@ -451,9 +436,9 @@ void SCMachineBase::follow_transition(SCRun *p_run, SCMachineState *p_target, co
 	// Storing the event's data can have led elsewhere already.
 	SCRun *own = p_run->is_alive() ? p_run : runs.find_state(p_run->state.ptr());
 	if (own && own->state.ptr() == p_target) {
-		restart_run(own, p_way_here);
+		move.restart(own, p_way_here);
 	} else {
-		switch_to_state(p_target, p_way_here);
+		move.switch_to(p_target, p_way_here);
 	}
 }
 

@@ -31,6 +31,24 @@
 #include <algorithm>
 #include <utility>
 
+/// Looks for the states that a machine comes back to.
+class SCMachineBase::WaySearch : public SCWayBack {
+	SCMachineBase &machine;
+	/// Those that have opened what is shut then.
+	const Array menus;
+
+	void note_way_there(const SCFormerState &p_former);
+	bool find_way_on(const SCRun *p_run, const std::vector<SCFormerState> &p_former);
+
+public:
+	explicit WaySearch(SCMachineBase *p_machine, const Array &p_menus = Array()) :
+			machine(*p_machine), menus(p_menus) {}
+
+	bool keep_if_fit(SCRun *p_run);
+	bool find(SCRun *p_run, const std::vector<SCFormerState> &p_former);
+	void keep_back_to(const SCMachineState *p_state, SCRun *p_run, const std::vector<SCFormerState> &p_former);
+};
+
 // ---- The way here ----
 
 void SCMachineBase::send_event_led_by(SCLedBy p_by, const StringName &p_event_name, const Variant &p_data) {
@@ -40,7 +58,6 @@ void SCMachineBase::send_event_led_by(SCLedBy p_by, const StringName &p_event_na
 	sent_by = before;
 }
 
-/// p_event: empty when somebody has named the next state himself. p_run: where it is heard.
 /// A talk, or a choice.
 static bool asks_the_player(const Variant &p_action) {
 	const auto *action = Object::cast_to<SCMachineAction>(live_object(p_action));
@@ -62,6 +79,7 @@ static void note_question(const SCRun &p_run, SCWayHere &r_way_here) {
 	}
 }
 
+/// p_event: empty when somebody has named the next state himself. p_run: where it is heard.
 SCWayHere SCMachineBase::led_by(const StringName &p_event, const SCRun *p_run) {
 	const SCLedBy said = std::exchange(sent_by, SCLedBy::SENDER);
 	const SCRun *teller = Telling::now && &Telling::now->machine != this ? Telling::now->machine.calling : nullptr;
@@ -146,7 +164,7 @@ void SCMachineBase::note_way_back(const Spot &p_spot, const SCMachineState *p_to
 	if (forget_since(known, p_spot.slot, p_to) || run->state.ptr() == p_to) {
 		return;
 	}
-	SCWayBack kept;
+	WaySearch kept(this);
 	SCFormerState::Left how = SCFormerState::BY_ITSELF;
 	if (is_inside_tree() && get_tree()->is_paused()) {
 		how = SCFormerState::IN_PAUSE;
@@ -154,7 +172,7 @@ void SCMachineBase::note_way_back(const Spot &p_spot, const SCMachineState *p_to
 		how = SCFormerState::BY_DEATH;
 	} else if (p_by == SCLedBy::USED_UP) {
 		how = SCFormerState::USED_UP;
-	} else if (p_by == SCLedBy::OTHERS && keep_if_fit(run, Array(), kept)) {
+	} else if (p_by == SCLedBy::OTHERS && kept.keep_if_fit(run)) {
 		how = SCFormerState::BY_OTHERS;
 	}
 	if (how != SCFormerState::BY_OTHERS) {
@@ -181,37 +199,36 @@ static bool is_passed_over(const SCRun *p_run) {
 }
 
 /// Adds the run with all inside, unless nobody is to come back to it.
-bool SCMachineBase::keep_if_fit(SCRun *p_run, const Array &p_menus, SCWayBack &r_back) {
-	if (is_passed_over(p_run) || p_menus.has(p_run->state)) {
+bool SCMachineBase::WaySearch::keep_if_fit(SCRun *p_run) {
+	if (is_passed_over(p_run) || menus.has(p_run->state)) {
 		return false;
 	}
-	const size_t kept_before = r_back.states.size();
-	r_back.states.push_back(p_run->kept());
+	const size_t kept_before = states.size();
+	states.push_back(p_run->kept());
 	for (SCRun *child : p_run->get_children()) {
-		const size_t kept_beside = r_back.states.size();
-		if (!child || !child->is_alive() || find_way_back(child, p_run->former, p_menus, r_back)) {
+		const size_t kept_beside = states.size();
+		if (!child || !child->is_alive() || find(child, p_run->former)) {
 			continue;
 		}
 		if (p_run->get_children().size() == 1) {
-			r_back.states.resize(kept_before);
+			states.resize(kept_before);
 			return false;
 		}
 		// Its region begins anew, but what runs beside it doesn't.
-		r_back.states.resize(kept_beside);
+		states.resize(kept_beside);
 	}
 	return true;
 }
 
-static void note_states(const SCFormerState &p_former, SCWayBack &r_back) {
+void SCMachineBase::WaySearch::note_way_there(const SCFormerState &p_former) {
 	for (const SCKeptState &each : p_former.states) {
-		r_back.led_there.push_back(each.state);
+		led_there.push_back(each.state);
 	}
 }
 
 /// Adds the run, or what stood in its place before. False when that begins anew.
-bool SCMachineBase::find_way_back(
-		SCRun *p_run, const std::vector<SCFormerState> &p_former, const Array &p_menus, SCWayBack &r_back) {
-	if (find_way_on(p_run, p_former, r_back)) {
+bool SCMachineBase::WaySearch::find(SCRun *p_run, const std::vector<SCFormerState> &p_former) {
+	if (find_way_on(p_run, p_former)) {
 		return true;
 	}
 	std::vector<const SCFormerState *> here;
@@ -220,42 +237,41 @@ bool SCMachineBase::find_way_back(
 		if (each.slot == p_run->get_parent_slot()) {
 			// Whatever came after that was done in the menu.
 			is_in_menu |= std::any_of(each.states.begin(), each.states.end(),
-					[&](const SCKeptState &p_state) { return p_menus.has(p_state.state); });
+					[&](const SCKeptState &p_state) { return menus.has(p_state.state); });
 			if (is_in_menu) {
 				break;
 			}
 			here.push_back(&each);
 		}
 	}
-	const auto note_way_there = [&] {
+	const auto note_all = [&] {
 		for (const SCFormerState *each : here) {
-			note_states(*each, r_back);
+			note_way_there(*each);
 		}
 	};
-	if (!is_in_menu && (here.empty() || here.back()->left != SCFormerState::IN_PAUSE) &&
-			keep_if_fit(p_run, p_menus, r_back)) {
-		note_way_there();
+	if (!is_in_menu && (here.empty() || here.back()->left != SCFormerState::IN_PAUSE) && keep_if_fit(p_run)) {
+		note_all();
 		return true;
 	}
 	for (; !here.empty(); here.pop_back()) {
 		const SCFormerState &before = *here.back();
-		const bool asks_again = p_run->may_ask_again && before.left != SCFormerState::IN_PAUSE &&
+		const bool asks_anew = p_run->may_ask_again && before.left != SCFormerState::IN_PAUSE &&
 				std::any_of(before.states.begin(), before.states.end(),
 						[](const SCKeptState &p_each) { return asks_the_player(p_each.state.ptr()); });
-		if (before.left == SCFormerState::BY_OTHERS || asks_again) {
-			r_back.asks_again |= asks_again;
-			note_way_there();
-			r_back.states.insert(r_back.states.end(), before.states.begin(), before.states.end());
+		if (before.left == SCFormerState::BY_OTHERS || asks_anew) {
+			asks_again |= asks_anew;
+			note_all();
+			states.insert(states.end(), before.states.begin(), before.states.end());
 			return true;
 		}
 		if (before.left == SCFormerState::USED_UP) {
 			return false;
 		}
 		if (before.left == SCFormerState::BY_DEATH) {
-			note_way_there();
-			for (SCRun *run : runs.live()) {
+			note_all();
+			for (SCRun *run : machine.runs.live()) {
 				if (run->is_within(p_run)) {
-					r_back.states.push_back(run->kept());
+					states.push_back(run->kept());
 				}
 			}
 			return true;
@@ -263,18 +279,18 @@ bool SCMachineBase::find_way_back(
 	}
 	// Most machines note no ways, but for the last step.
 	auto *from = Object::cast_to<SCMachineState>(ObjectDB::get_instance(p_run->way_here.from));
-	if (needs_way_back() || !from ||
+	if (machine.needs_way_back() || !from ||
 			(p_run->get_parent() && p_run->get_parent()->state->inner_slot_of(from) != (int)p_run->get_parent_slot())) {
 		return false;
 	}
-	r_back.states.emplace_back().state = Ref<SCMachineState>(from);
+	states.emplace_back().state = Ref<SCMachineState>(from);
 	return true;
 }
 
 Dictionary SCMachineBase::_core_doing_on_return(const Array &p_menus) {
 	arrive();
-	SCWayBack back;
-	if (!runs.root() || !find_way_back(runs.root(), former, p_menus, back)) {
+	WaySearch back(this, p_menus);
+	if (!runs.root() || !back.find(runs.root(), former)) {
 		return Dictionary();
 	}
 	Dictionary doing = doing_in(back);
@@ -327,21 +343,21 @@ SCMachineBase::WayOn SCMachineBase::way_on_return(SCRun *p_run) {
 }
 
 /// Adds the state that is found in the place of the run because the way behind it, or behind one inside, leads back there.
-bool SCMachineBase::find_way_on(SCRun *p_run, const std::vector<SCFormerState> &p_former, SCWayBack &r_back) {
-	for (SCRun *run : runs.live()) {
+bool SCMachineBase::WaySearch::find_way_on(const SCRun *p_run, const std::vector<SCFormerState> &p_former) {
+	for (SCRun *run : machine.runs.live()) {
 		if (!run->is_within(p_run) || !(is_passed_over(run) || run->is_at_its_end())) {
 			continue;
 		}
-		const WayOn way_on = way_on_return(run);
+		const WayOn way_on = machine.way_on_return(run);
 		if (!way_on.to || way_on.from != p_run) {
 			continue;
 		}
 		for (const SCFormerState *each = p_former.data(); each != way_on.before; each++) {
 			if (each->slot == p_run->get_parent_slot()) {
-				note_states(*each, r_back);
+				note_way_there(*each);
 			}
 		}
-		r_back.states.emplace_back().state = Ref<SCMachineState>(way_on.to);
+		states.emplace_back().state = Ref<SCMachineState>(way_on.to);
 		return true;
 	}
 	return false;
@@ -367,32 +383,32 @@ Array SCMachineBase::_core_states_since(int64_t p_way_here) {
 }
 
 /// Adds the run with all inside. Where the state stands, or has stood, that one begins anew.
-void SCMachineBase::keep_back_to(
-		const SCMachineState *p_state, SCRun *p_run, const std::vector<SCFormerState> &p_former, SCWayBack &r_back) {
+void SCMachineBase::WaySearch::keep_back_to(
+		const SCMachineState *p_state, SCRun *p_run, const std::vector<SCFormerState> &p_former) {
 	for (const SCFormerState &each : p_former) {
 		if (each.slot == p_run->get_parent_slot() && each.states.front().state.ptr() == p_state) {
-			r_back.states.emplace_back().state = each.states.front().state;
+			states.emplace_back().state = each.states.front().state;
 			return;
 		}
 	}
-	r_back.states.push_back(p_run->kept());
+	states.push_back(p_run->kept());
 	if (p_run->state.ptr() == p_state) {
-		r_back.states.back().actions.clear();
-		r_back.states.back().is_innermost = true;
+		states.back().actions.clear();
+		states.back().is_innermost = true;
 		return;
 	}
 	for (SCRun *child : p_run->get_children()) {
 		if (child && child->is_alive()) {
-			keep_back_to(p_state, child, p_run->former, r_back);
+			keep_back_to(p_state, child, p_run->former);
 		}
 	}
 }
 
 Dictionary SCMachineBase::_core_doing_anew_in(const Ref<Resource> &p_state) {
 	arrive();
-	SCWayBack back;
+	WaySearch back(this);
 	if (runs.root()) {
-		keep_back_to(Object::cast_to<SCMachineState>(p_state.ptr()), runs.root(), former, back);
+		back.keep_back_to(Object::cast_to<SCMachineState>(p_state.ptr()), runs.root(), former);
 	}
 	return doing_in(back);
 }
@@ -454,8 +470,7 @@ bool SCMachineBase::_core_turn_back_from(int64_t p_saved_game, bool p_asks_again
 		run->may_ask_again = run->turns_back && p_asks_again;
 		turns_back |= run->turns_back;
 	}
-	SCWayBack back;
-	if (turns_back && p_asks_again && !find_way_back(runs.root(), former, Array(), back)) {
+	if (turns_back && p_asks_again && !WaySearch(this).find(runs.root(), former)) {
 		return _core_turn_back_from(0, false);
 	}
 	return turns_back;
