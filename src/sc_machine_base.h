@@ -536,21 +536,12 @@ private:
 		const SCFormerState *before = nullptr;
 	};
 
-	// Runs.
-	SCRun *calling = nullptr;
-	bool ticking_is_stale = false;
-	uint32_t holds = 0;
-	/// Somebody freed the machine while it was held.
-	bool free_when_let_go = false;
-
 	// The design.
 	SCNameMap<Ref<SCMachineState>> states_by_name;
 	/// State id to the state that it lies in. Empty for a flat design.
 	std::unordered_map<uint64_t, Ref<SCMachineState>> owners;
 
 	// Running, switching, stopping.
-	/// Kept alive by its run, or by the reference below when somebody else has set it.
-	SCMachineState *current_state = nullptr;
 	/// The innermost states that led here, the last one at the end. Only the first chain of states has such a way.
 	std::vector<Ref<SCMachineState>> way;
 	/// What stood in the place of the outermost run.
@@ -559,18 +550,17 @@ private:
 	SCLedBy sent_by = SCLedBy::SENDER;
 	/// Whether any state is passed over by who comes back; unknown until somebody asks.
 	std::optional<bool> knows_way_back;
+	/// The current state, when somebody else has set it.
 	Ref<SCMachineState> given_state;
 	bool begun = false;
 	/// It is still to enter the states in resume_states.
 	bool is_arriving = false;
-	bool paused = false;
 	bool stepping = false;
 	/// Runs may have finished while others were being left.
 	bool has_waiting_checks = false;
 	WhenLeft when_left = NOTHING;
 	int leaving = 0;
 	bool waits_for_record = false;
-	bool physics_tick = false;
 	bool debug_log = false;
 
 	// Rows and circles without end.
@@ -589,7 +579,6 @@ private:
 	bool catches_up_later = false;
 
 	// Time.
-	SCMachineClock clock;
 	bool disabled = false;
 	/// Machines that run a template inside a state of this one.
 	std::vector<uint64_t> inner_machines;
@@ -599,7 +588,6 @@ private:
 	// Values.
 	SCNameMap<Variant> values;
 	bool values_compiled = false;
-	bool values_changed = false;
 	int clamp_depth = 0;
 
 	// Watchers.
@@ -637,6 +625,18 @@ private:
 	std::unordered_set<uint64_t> warned;
 	std::unique_ptr<SCOwnMemory> nobodys_memory;
 
+	// What each step needs, close together: in a game with many machines, most of a step is waiting for memory.
+	/// Kept alive by its run, or by given_state.
+	SCMachineState *current_state = nullptr;
+	SCRun *calling = nullptr;
+	uint32_t holds = 0;
+	/// Somebody freed the machine while it was held.
+	bool free_when_let_go = false;
+	bool ticking_is_stale = false;
+	bool paused = false;
+	bool physics_tick = false;
+	bool values_changed = false;
+	SCMachineClock clock;
 	/// The last one, so that it goes first: somebody else's code may run as a run lets go of its things.
 	SCRunTree runs;
 
@@ -650,6 +650,7 @@ private:
 	/// Has the lists of what wants a tick made anew, once the calls that are under way are over.
 	void refresh_ticking();
 	void refresh_ticking_if_stale();
+	void list_ticking();
 	void switch_frames(bool p_idle, bool p_physics);
 
 	// machine/step

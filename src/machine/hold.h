@@ -21,6 +21,12 @@ struct SCMachineBase::ScratchLists {
 	static inline size_t depth = 0;
 };
 
+inline void SCMachineBase::refresh_ticking_if_stale() {
+	if (std::exchange(ticking_is_stale, false)) {
+		list_ticking();
+	}
+}
+
 /// Held by every operation that can run somebody else's code. While it lives, runs that are left keep their records and
 /// a machine that somebody frees lives on; when it ends, the calling run is what it was before. The outermost one looks
 /// what wants a tick from now on.

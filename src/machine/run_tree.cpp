@@ -74,7 +74,7 @@ void SCRunTree::take_out(SCRun *p_run) {
 	is_list_stale = true;
 }
 
-void SCRunTree::recycle_left(uint64_t p_newer_than) {
+void SCRunTree::recycle(uint64_t p_newer_than) {
 	constexpr size_t MOST_POOLED = 32;
 	// Letting a run's things go can run somebody else's code, which may leave further runs.
 	while (!left.empty() && left.back()->serial > p_newer_than) {

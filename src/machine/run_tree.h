@@ -16,9 +16,9 @@ struct SCRun;
 
 class SCRunTree {
 	SCRun *outermost = nullptr;
+	bool is_list_stale = false;
 	/// Those that are alive. Nearly every question goes through them, so the list is kept until a run comes or goes.
 	std::vector<SCRun *> listed;
-	bool is_list_stale = false;
 	/// Those that were left, as long as somebody may be using them.
 	std::vector<SCRun *> left;
 	/// Records to use again.
@@ -28,6 +28,7 @@ class SCRunTree {
 	SCRun *record_for(SCMachineState *p_state);
 	SCRun *&place_of(const SCRun *p_run);
 	void list_anew();
+	void recycle(uint64_t p_newer_than);
 
 public:
 	SCRunTree() = default;
@@ -66,5 +67,9 @@ public:
 	void end(SCRun *p_run);
 	void take_out(SCRun *p_run);
 	/// Only when nobody can be using them any more.
-	void recycle_left(uint64_t p_newer_than = 0);
+	void recycle_left(uint64_t p_newer_than = 0) {
+		if (!left.empty()) {
+			recycle(p_newer_than);
+		}
+	}
 };

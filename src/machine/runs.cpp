@@ -319,10 +319,7 @@ void SCMachineBase::refresh_ticking() {
 	}
 }
 
-void SCMachineBase::refresh_ticking_if_stale() {
-	if (!std::exchange(ticking_is_stale, false)) {
-		return;
-	}
+void SCMachineBase::list_ticking() {
 	bool any_idle = false;
 	bool any_physics = false;
 	watched_variables.clear();
