@@ -670,6 +670,11 @@ private:
 	void enter_action(SCRun *p_run, uint32_t p_index);
 	void update_action(SCRun *p_run, uint32_t p_index, double p_delta);
 
+	/// While states are being left, no switch begins.
+	bool may_switch() const { return begun && leaving == 0; }
+	/// Whether it does what it hears of at once. In a pause, that waits.
+	bool goes_on() const { return begun && !_core_holding_writes(); }
+
 	// machine/switching
 	SCMachineState *named_state(const StringName &p_state_name) const;
 	void go(const Ref<Resource> &p_state, bool p_back);

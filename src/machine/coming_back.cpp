@@ -346,7 +346,7 @@ bool SCMachineBase::_core_leave_beside(const Array &p_leaves) {
 		Spot spot{nullptr, 0, nullptr};
 		SCMachineState *previous = nullptr;
 		SCMachineState *state = Object::cast_to<SCMachineState>(leaf.get_validated_object());
-		if (begun && leaving == 0 && find_region_beside(state, spot) && spot.run) {
+		if (may_switch() && find_region_beside(state, spot) && spot.run) {
 			has_left = true;
 			leave_spot(spot, previous);
 		}
@@ -363,7 +363,7 @@ void SCMachineBase::_core_go_on_beside(const Array &p_leaves, const Dictionary &
 	const Move move(this);
 	for (SCMachineState *leaf : lists.targets) {
 		Spot spot{nullptr, 0, nullptr};
-		if (begun && leaving == 0 && find_region_beside(leaf, spot) && !spot.run) {
+		if (may_switch() && find_region_beside(leaf, spot) && !spot.run) {
 			make_run(child_toward(spot.parent->state.ptr(), leaf), spot.parent, spot.slot, lists.targets, lists.runs);
 		}
 	}

@@ -259,7 +259,7 @@ bool SCMachineBase::Event::offer_to_forwarders() const {
 /// Delivers what came while the machine was paused. It was announced when it came.
 void SCMachineBase::replay_held_events() {
 	const Hold hold(this);
-	while (!held_events.empty() && !_core_holding_writes() && begun) {
+	while (!held_events.empty() && goes_on()) {
 		const HeldEvent event = std::move(held_events.front());
 		held_events.erase(held_events.begin());
 		const Calling sending(this, runs.find((int64_t)event.serial));

@@ -117,7 +117,7 @@ void SCMachineBase::go(const Ref<Resource> &p_state, bool p_back) {
 	arrive();
 	// A reference of its own, since the given one may go while the old states are left.
 	const Ref<SCMachineState> target = p_state;
-	if (target.is_null() || target == current_state || !begun || leaving > 0) {
+	if (target.is_null() || target == current_state || !may_switch()) {
 		return;
 	}
 	if (must_wait()) {
@@ -144,7 +144,7 @@ void SCMachineBase::restart_state(const Ref<Resource> &p_state) {
 	const Hold hold(this);
 	arrive();
 	const Ref<SCMachineState> target = p_state;
-	if (target.is_null() || !begun || leaving > 0) {
+	if (target.is_null() || !may_switch()) {
 		return;
 	}
 	if (must_wait()) {
@@ -426,7 +426,7 @@ bool SCMachineBase::take_transition(SCRun *p_run, const StringName &p_event, con
 }
 
 void SCMachineBase::follow_transition(SCRun *p_run, SCMachineState *p_target, const SCWayHere &p_way_here) {
-	if (!begun || leaving > 0) {
+	if (!may_switch()) {
 		return;
 	}
 	const Move move(this);

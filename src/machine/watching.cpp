@@ -102,7 +102,7 @@ void SCMachineBase::_tell_watchers(const StringName &p_variable) { tell_watchers
 void SCMachineBase::_tell_every_watcher() {
 	const Hold hold(this);
 	const std::vector<StringName> names = watched_variables;
-	for (size_t i = 0; i < names.size() && begun && !_core_holding_writes(); i++) {
+	for (size_t i = 0; i < names.size() && goes_on(); i++) {
 		await_end_of(get_value(names[i]));
 		hear_of(names[i]);
 	}
@@ -111,7 +111,7 @@ void SCMachineBase::_tell_every_watcher() {
 void SCMachineBase::_tell_pending_watchers() {
 	const Hold hold(this);
 	const std::vector<StringName> names = std::exchange(held_writes, {});
-	for (size_t i = 0; i < names.size() && begun && !_core_holding_writes(); i++) {
+	for (size_t i = 0; i < names.size() && goes_on(); i++) {
 		hear_of(names[i]);
 	}
 }
