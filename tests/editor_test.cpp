@@ -39,6 +39,7 @@ protected:
 		editor->call("close_scene");
 		editor->call("add_root_node", p_target);
 		p_target->add_child(new_machine(p_settings));
+		machine->set_owner(p_target);
 		editor->call("edit_node", machine);
 		idle();
 	}
@@ -450,7 +451,6 @@ TEST_F(EditorSideTest, AllMachinesWithATemplateHearOfItsChange) {
 	edit_machine_on(level, {{"template", shared}});
 	level->add_child(first);
 	first->set_owner(level);
-	machine->set_owner(level);
 	Array asked;
 	const Callable note = Callable::create(asked, "push_back");
 	level->get_tree()->connect("node_configuration_warning_changed", note);
@@ -566,7 +566,10 @@ TEST_F(EditorSideTest, NamesStatesThatNeverRun) {
 						beside = make("SCMachineParallelState", {{"states", Array::make(state("Pain", Array()))}});
 	const Ref<Resource> hero = design(Array::make(walk));
 	edit_machine_on(memnew(Node2D), {{"template", hero}});
-	hero->set("initial_state", state("State", Array()));
+	editor->call("edit_resource", hero);
+	idle();
+	change("initial_state", made("SCMachineState"));
+	idle();
 	EXPECT_EQ(triangle(),
 			PackedStringArray(
 					{"This machine starts in State, which does nothing and leads nowhere. Drag the state that "

@@ -252,10 +252,11 @@ static bool end_what_passes(Object *object) {
 	return ObjectDB::get_instance(id);
 }
 
+static const StringName &smoothness() { return SC_NAME("physics_interpolation_mode"); }
+
 /// Whoever was drawn smoothly is again, with the cameras on it first: the engine warns of one that falls behind.
 static void draw_smoothly(Object *object, const Dictionary &properties) {
-	const bool was_smooth = properties.get(SC_NAME("physics_interpolation_mode"), Variant()) ==
-			Variant(Node::PHYSICS_INTERPOLATION_MODE_ON);
+	const bool was_smooth = properties.get(smoothness(), Variant()) == Variant(Node::PHYSICS_INTERPOLATION_MODE_ON);
 	if (was_smooth && SCMachineBase::core_smoothing_switched_on()) {
 		SCMachineBase::core_smooth_moved_in_physics(Object::cast_to<Node>(object));
 	}
@@ -292,9 +293,11 @@ void make_differ(Object *p_object, const Object *p_fresh, const Dictionary &p_di
 	SCAsGiven given(Object::cast_to<Node>(p_object));
 	const SCHeldOff added = hold_off_own(p_object);
 	draw_smoothly(p_object, noted.properties);
+	const Node *node = Object::cast_to<Node>(p_object);
+	const bool is_yet_to_come = node && !node->is_inside_tree();
 	const auto give_back = [&](const SCStoredProperty &property) {
 		// Setting one can run the game's own code.
-		if (!ObjectDB::get_instance(id)) {
+		if (!ObjectDB::get_instance(id) || (is_yet_to_come && property.name == smoothness())) {
 			return;
 		}
 		const Variant now = at_rest(p_object, property.name);

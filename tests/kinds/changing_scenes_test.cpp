@@ -869,21 +869,26 @@ TEST_F(ChangingScenesTest, In3DWhoArrivesLooksTheWayTheSpotIsTurned) {
 		put_there("Camera3D", "Camera", hall, hero->get_transform().xform(Vector3(0, 1.5f, 6)), own);
 		put_there("Marker3D", "Stairs", hall, Vector3(40, 3, 0), spot);
 		Node *orbit = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
-		orbit->set("template",
-				design(Array::make(state("Looking",
-						Array::make(make("SCOrbitCameraAction",
-								{{"camera_path", NodePath("../../Camera")}, {"keep_out_of_walls", false}}))))));
+		const Ref<Resource> looks_round =
+				make("SCOrbitCameraAction", {{"camera_path", NodePath("../../Camera")}, {"keep_out_of_walls", false}});
+		const Ref<Resource> hero_who_looks = design(Array::make(state("Looking", Array::make(looks_round))));
+		hero_who_looks->set("carries_over", true);
+		orbit->set("template", hero_who_looks);
 		hero->add_child(orbit);
 		const String path = vformat("res://hall%d.tscn", number++);
 		file(path.utf8().get_data(), hall);
-		change(path.utf8().get_data(), {{"arrive_at", "Stairs"}});
-		hero = Object::cast_to<Node3D>(in_scene("Hero"));
-		EXPECT_EQ(hero->get_position(), Vector3(40, 3, 0));
-		EXPECT_NEAR(hero->get_rotation_degrees().y, looks, 0.01);
-		for (const char *behind : {"Dog", "Camera"}) {
-			const Vector3 place = hero->to_local(Object::cast_to<Node3D>(in_scene(behind))->get_global_position());
-			EXPECT_NEAR(place.x, 0, 0.01) << behind;
-			EXPECT_GT(place.z, 0.9) << behind;
+		for (int visit = 0; visit < 2; visit++) {
+			change(path.utf8().get_data(), {{"arrive_at", "Stairs"}});
+			hero = Object::cast_to<Node3D>(in_scene("Hero"));
+			EXPECT_EQ(hero->get_position(), Vector3(40, 3, 0));
+			EXPECT_NEAR(hero->get_rotation_degrees().y, looks, 0.01);
+			for (const char *behind : {"Dog", "Camera"}) {
+				const Vector3 place = hero->to_local(Object::cast_to<Node3D>(in_scene(behind))->get_global_position());
+				EXPECT_NEAR(place.x, 0, 0.01) << behind << visit;
+				EXPECT_GT(place.z, 0.9) << behind << visit;
+			}
+			hero->set_position(Vector3(-20, 0, 9));
+			run(0.1);
 		}
 	}
 }

@@ -166,6 +166,8 @@ protected:
 	}
 };
 
+class FreshComingBackTest : public ComingBackTest {};
+
 TEST_F(ComingBackTest, WhatStatesHaveChangedIsSo) {
 	const Transform3D fallen(Basis(Vector3(1, 0, 0), 1.5), Vector3(1, 2, 3));
 	const struct {
@@ -907,6 +909,22 @@ TEST_F(ComingBackTest, WhoeverLoadsKnowsAgainWhoHadGone) {
 	run(0.1);
 	ASSERT_TRUE(in_scene("Tree"));
 	EXPECT_EQ(held("Keeper", "planted"), Variant(in_scene("Tree")));
+}
+
+// The engine warns of one that isn't, once in each game.
+TEST_F(FreshComingBackTest, TheCameraOfWhoeverIsBroughtBackIsReadyToTrailHim) {
+	Node *top = level();
+	Node *swimmer = does<CharacterBody2D>("Swimmer", top,
+			Array::make(make("SCMoveCharacterAction", {{"direction", Vector3(1, 0, 0)}, {"falls", false}})));
+	below(swimmer, "Camera2D", "Camera");
+	enter(top);
+	go();
+	save();
+	memdelete(in_scene("Swimmer"));
+	load();
+	run(0.1);
+	ASSERT_TRUE(in_scene("Swimmer"));
+	EXPECT_EQ(warnings, std::vector<std::string>());
 }
 
 TEST_F(ComingBackTest, WhoeverWentLeftStillLooksLeft) {

@@ -16,6 +16,7 @@
 #include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/collision_shape2d.hpp>
+#include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/cpu_particles2d.hpp>
 #include <godot_cpp/classes/curve2d.hpp>
 #include <godot_cpp/classes/dir_access.hpp>
@@ -561,7 +562,8 @@ TEST_F(LoadingElsewhereTest, TheGameGoesToTheSceneThatWasSaved) {
 			{"plainly", Array::make(loading())},
 			{"with a fade", Array::make(loading(), going_to(MILL))},
 			{"on the way there", Array::make(going_to(MILL), loading())},
-			{"on the way elsewhere", Array::make(going_to(VILLAGE), loading())},
+			{"with the fade of another way", Array::make(going_to(VILLAGE), loading())},
+			{"with the fade of another way behind it", Array::make(loading(), going_to(VILLAGE))},
 			{"from a pause menu", Array::make(make("SCPauseGameAction"), loading())},
 	};
 	for (const char *from : {TITLE, CAVE}) {
@@ -581,23 +583,57 @@ TEST_F(LoadingElsewhereTest, TheGameGoesToTheSceneThatWasSaved) {
 	EXPECT_EQ(warnings, Words());
 }
 
-TEST_F(LoadingElsewhereTest, ALevelThatOnlyLooksStaysAndTellsWhoDiesThereLater) {
+TEST_F(LoadingElsewhereTest, ALevelThatOnlyLooksIsntLeft) {
 	change(CAVE);
 	act(SAVING, doing(LOAD_THE_SCENE));
 	EXPECT_EQ(heard(), REFUSED);
-	// He would die and load in turns until his machine is stopped.
+	// Who dies as he arrives means it.
 	Node *pit = put("Pit");
 	put("Hero", pit, Vector2(),
-			design(Array::make(state("Falling", Array(), Array::make(transition("FINISHED", "Dead"))),
+			design(Array::make(state("Falling", Array(), Array::make(transition("hit", "Dead"))),
 					state("Dead", Array::make(loading()), Array::make(transition("FINISHED", "Falling"))))))
 			->add_to_group("player", true);
 	file("res://pit.tscn", pit);
 	act(CHANGE, {{"scene_path", "res://pit.tscn"}});
-	run(0.02);
-	EXPECT_EQ(running(), "Pit");
+	while (running() != "Pit") {
+		run(0.01);
+	}
+	send("Hero", "hit");
 	run(0.2);
 	expect_the_mill("from the pit");
 	EXPECT_EQ(warnings, Words());
+}
+
+// The record tells nothing of the machines in an open menu.
+TEST_F(LoadingElsewhereTest, APageOfSlotsLooksWhatIsInThem) {
+	const char *const path = "res://shop.tscn";
+	const auto shows = [](int what) {
+		return make("SCSetVisibleAction", {{"node_path", NodePath("../../Page")}, {"what", what}});
+	};
+	Node *shop = put("Shop");
+	put("Hero", shop, Vector2(), hero_design);
+	put("Menu", shop, Vector2(),
+			design(Array::make(state("Shut", Array::make(shows(1)), Array::make(transition("open", "Open"))),
+					state("Open", Array::make(shows(0), make("SCPauseGameAction")),
+							Array::make(transition("save", "Saving"))),
+					state("Saving", Array::make(make(SAVING, doing(SAVE_THE_SCENE)))))));
+	Control *page = memnew(Control);
+	page->set_name("Page");
+	shop->add_child(page);
+	put("Slot", page, Vector2(),
+			design(Array::make(state("Looking", Array::make(make(SAVING, doing(EXISTS))),
+									   Array::make(transition("worked", "Full"), transition("failed", "Empty"))),
+					state("Full", Array()), state("Empty", Array()))));
+	file(path, shop);
+	change(path);
+	send("Menu", "open");
+	send("Menu", "save");
+	tree->set_pause(false);
+	change(CAVE);
+	load(Array::make(loading()), scene());
+	run(0.2);
+	ASSERT_EQ(running(), "Shop");
+	EXPECT_EQ(state_of("Page/Slot"), "Full");
 }
 
 // Such as stars that were won: the next page of results would save them as few as they were.
@@ -1206,6 +1242,29 @@ TEST_F(SavingScenesTest, WhatIsPaidWhileTheSceneComesIsSavedWithIt) {
 	}
 	run(0.1);
 	EXPECT_EQ(held("Guide", "coins"), Variant(5));
+}
+
+// He would lie there for ever.
+TEST_F(SavingScenesTest, WhileThePlayerDiesTheOlderSaveStays) {
+	const char *const scene_path = "user://tallowmere/save.scene.json";
+	Node *box = Object::cast_to<Node>(ClassDB::instantiate("Node"));
+	box->set_script(ResourceLoader::get_singleton()->load("res://addons/tallowmere/runtime/hurt_box.gd"));
+	in_scene("Hero")->add_child(box);
+	const auto save = [&] {
+		play(Array::make(make(SAVING, doing(SAVE)), make(SAVING, doing(SAVE_THE_SCENE))), {}, scene());
+		return heard();
+	};
+	give("Hero", "health", 0);
+	EXPECT_EQ(save(), (Words{"worked", "failed"}));
+	EXPECT_EQ(saved() + saved(scene_path), String());
+	give("Hero", "health", 10);
+	EXPECT_EQ(save(), (Words{"worked", "worked"}));
+	const String variables = saved(), whole_scene = saved(scene_path);
+	give("Hero", "coins", 7);
+	give("Hero", "health", 0);
+	save();
+	EXPECT_EQ(saved(), variables);
+	EXPECT_EQ(saved(scene_path), whole_scene);
 }
 
 TEST_F(SavingScenesTest, AGameThatIsContinuedHasSeenTheFilmAtTheStart) {

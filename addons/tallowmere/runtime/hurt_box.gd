@@ -59,6 +59,13 @@ func machine() -> SCMachineBase:
 	return SCMachine.machine_with(self, health_variable)
 
 
+# Whether its health has run out.
+func is_beaten() -> bool:
+	var keeper := machine()
+	return (keeper != null and keeper.has_value(health_variable)
+			and SCMachineAction.as_number(keeper.get_value(health_variable)) <= 0.0)
+
+
 ## Takes health off: the damage without what its defence holds off, and 1 at least. The machine is sent HURT with that, or
 ## DIED when its health runs out. Answers whether it was hurt at all.
 func take_hit(damage: float, attacker: Node = null, push := 1.0) -> bool:

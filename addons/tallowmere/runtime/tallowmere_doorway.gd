@@ -10,6 +10,9 @@ const Story := preload("tallowmere_story.gd")
 
 # On a player who arrives: what brought them there from where the scene has them, as a transform.
 const BROUGHT := &"_tallowmere_brought"
+# On a camera of a scene that comes back, until all go on: where the scene has it. Who arrives looks from there, and not from where
+# he looked as he left.
+const FIRST_VIEW := &"_tallowmere_first_view"
 # On a spot: where it was when he was put there.
 const SPOT_WAS := &"_tallowmere_spot_was"
 # On whoever has just arrived at a spot, and whether a loaded game has put him there. Machines that lead to another scene don't
@@ -120,6 +123,8 @@ static func _is_player(node: Node) -> bool:
 static func forget_way_in(scene: Node) -> void:
 	for player in players_in(scene):
 		player.remove_meta(BROUGHT)
+	for camera in scene.find_children("*", "Camera3D", true, false):
+		camera.remove_meta(FIRST_VIEW)
 
 
 # Also in a loaded game. There a save point in which he stands doesn't save again, either.

@@ -41,6 +41,8 @@ var _then: Callable
 var _began_paused: bool
 var _answer: Answer
 var _machine: Variant
+# The state in which that asked.
+var _state: Resource
 # Whom it works on, by id. Both go with their scene.
 var _leader := 0
 # The game that was saved on the way here, if there is one, and whether that ends now.
@@ -78,17 +80,18 @@ static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: 
 	return answer
 
 
-# Called when a game is loaded that was saved in another scene. A change that leads there already takes it along, as does one that
-# the machine asks for behind it.
+# Called when a game is loaded that was saved in another scene. A change that leads there already takes it along, and so does any
+# that the machine asks for in the same state: whoever continues a game wants to see it fade, and not to go elsewhere.
 static func go_into_saved(machine: Node, record: Dictionary, put_back: Callable) -> void:
 	var tree := machine.get_tree()
-	if not Root.has(tree, _changing) or _changing._file() != record.scene:
+	if not Root.has(tree, _changing) or not (_changing._file() == record.scene or _changing._is_asked_for_by(machine)):
 		call_off()
 		_begin(tree)
 		_changing._lead_to(record.scene, null, 0.0, Color.BLACK, null, &"", &"", false, machine, Callable(), Answer.new())
 	WayOut.begin(machine)
 	_changing._loaded = record
 	_changing._put_back = put_back
+	_changing._lead_to_loaded()
 
 
 # It is ready at the end of the frame, so whoever asks can finish what it does.
@@ -133,6 +136,7 @@ static func call_off() -> void:
 func _lead_to(path: String, scene: PackedScene, fade_seconds: float, fade_colour: Color, loading_screen: PackedScene,
 		progress_variable: StringName, spot: StringName, is_restart: bool, machine: Variant, then: Callable,
 		answer: Answer) -> void:
+	var takes_loaded_along := not _loaded.is_empty() and _is_asked_for_by(machine)
 	_path = path
 	_scene = scene
 	_fade_seconds = fade_seconds
@@ -143,13 +147,31 @@ func _lead_to(path: String, scene: PackedScene, fade_seconds: float, fade_colour
 	_then = then
 	_answer = answer
 	_machine = machine
+	_state = _state_of(machine)
 	var leader: Node = machine.target if is_instance_valid(machine) and machine is SCMachine else null
 	_leader = leader.get_instance_id() if leader else 0
 	_is_end = _leads_out_of_game()
 	_saved_game = machine._core_saved_game(_is_end) if is_instance_valid(machine) and machine is SCMachineBase else 0
 	_cover.color = fade_colour
-	if _loaded and _file() != _loaded.scene:
+	if takes_loaded_along:
+		_lead_to_loaded()
+	elif _loaded and _file() != _loaded.scene:
 		_loaded = {}
+
+
+func _lead_to_loaded() -> void:
+	_path = _loaded.scene
+	_scene = null
+	_then = Callable()
+
+
+# In the same state as before.
+func _is_asked_for_by(machine: Variant) -> bool:
+	return is_same(machine, _machine) and _state and _state == _state_of(machine)
+
+
+static func _state_of(machine: Variant) -> Resource:
+	return machine.running_state() if is_instance_valid(machine) and machine is SCMachineBase else null
 
 
 # Where it leads.
@@ -157,7 +179,7 @@ func _file() -> String:
 	return _scene.resource_path if _scene else _path
 
 
-# Whoever plays somebody does so in each scene of the game. Without that, it is the title.
+# To the title; and a game with a player has one in each of its scenes.
 func _leads_out_of_game() -> bool:
 	return _file() == SceneArrival.first_file or (_tree.current_scene and Doorway.players_in(_tree.current_scene))
 
@@ -176,6 +198,9 @@ func _ready() -> void:
 		await _tree.process_frame
 	await _fade(1.0)
 	_is_on_its_way = true
+	if not _loading_screen:
+		# Late in a frame, the engine would take the old scene away and bring the next one only in the frame after.
+		await _tree.process_frame
 	var loaded: PackedScene = await _load()
 	# So far it has kept a second click from pressing another button of the menu that goes.
 	_cover.mouse_filter = Control.MOUSE_FILTER_IGNORE

@@ -167,6 +167,7 @@ func _go() -> void:
 	beginning_anew = null
 	for path in _nodes:
 		SceneNodes.settle(_node_at(path))
+	_show_places()
 	SceneTouches.know_again(_scene.get_tree(), _record.nodes, _nodes, _as_before + ([_asking] if _asking else []))
 
 
@@ -177,6 +178,17 @@ func _catch_up_with_frame() -> void:
 	for node in _nodes.values():
 		if is_instance_valid(node) and (node is PhysicsBody2D or node is PhysicsBody3D):
 			SCMachineBase.native_helper(&"put_in_physics", [node])
+
+
+# With the engine's physics interpolation, the first frame would still show all where the scene's file has it.
+func _show_places() -> void:
+	var tree := _scene.get_tree()
+	if tree.physics_interpolation:
+		tree.physics_interpolation = false
+		for node in _scene.find_children("*", "Node3D", true, false):
+			node.force_update_transform()
+		tree.physics_interpolation = true
+		_scene.reset_physics_interpolation()
 
 
 # What was in a hand is in it again, since its owner is in a state that counts on it.
@@ -307,6 +319,8 @@ func _give_back(path: String, node: Node) -> void:
 	if not _is_loaded and node is Control and (_scene is Control or SCMachineBase.native_helper(&"lies_in_layer", [node])):
 		about = _put_over(about, SCMachineBase.native_helper(&"differences", [node, fresh]))
 	var tied := _tied_by(node)
+	if node is Camera3D and not _is_loaded:
+		node.set_meta(Doorway.FIRST_VIEW, node.global_position)
 	# Who comes through a door stands there, and not where he was on the last visit.
 	var arrived := [node.position, node.rotation] if node.has_meta(Doorway.BROUGHT) and not _is_loaded else []
 	SCMachineBase.native_helper(&"make_differ", [node, fresh, about])

@@ -46,6 +46,8 @@ const SCENE_CHANGER := "res://addons/tallowmere/runtime/tallowmere_scene_changer
 
 # File of a saved game -> what is to be different in it when the game ends behind that; see `ends_of`.
 static var _ends := {}
+# File of variables that were saved while the player dies -> what was in it before, until the end of the frame.
+static var _before_death := {}
 
 
 # ---- Save Game ----
@@ -54,19 +56,56 @@ static func save(machine: Node, path: String) -> bool:
 	var scene := _scene_around(machine)
 	if not scene or not scene.scene_file_path:
 		return false
+	# He would lie there for ever in the loaded game, so the older one stays, with its variables.
+	if _are_players_beaten(scene):
+		_put_variables_back(path.trim_suffix(".scene.json") + ".json")
+		return false
 	var games: Array = machine._core_note_saved_game()
 	# Whether the file can be written shows at once all the same.
-	save_again_with_scene(machine, _write.bind(scene, machine, games, path))
+	_save_again_if_early(scene, _write.bind(scene, machine, games, path))
 	return _write(scene, machine, games, path)
 
 
-# Whoever saves as the scene is coming saves one that isn't complete yet.
-static func save_again_with_scene(machine: Node, save_it: Callable) -> void:
+# Called before a machine saves variables there. They belong to the scene that is saved in the same slot.
+static func before_saving_variables(machine: Node, path: String, save_them: Callable) -> void:
 	var scene := _scene_around(machine)
-	if scene and is_same(scene, SceneArrival.coming):
+	if not scene:
+		return
+	_save_again_if_early(scene, save_them)
+	if _are_players_beaten(scene):
+		_before_death[path] = FileAccess.get_file_as_bytes(path)
+		_forget_before_death.call_deferred()
+
+
+static func _forget_before_death() -> void:
+	_before_death.clear()
+
+
+static func _put_variables_back(path: String) -> void:
+	var before: Variant = _before_death.get(path)
+	if before:
+		var file := FileAccess.open(path, FileAccess.WRITE)
+		if file:
+			file.store_buffer(before)
+	elif before != null:
+		DirAccess.remove_absolute(path)
+
+
+# Whoever saves as the scene is coming saves one that isn't complete yet.
+static func _save_again_if_early(scene: Node, save_it: Callable) -> void:
+	if is_same(scene, SceneArrival.coming):
 		SceneArrival.saved_early.append(save_it)
-	elif scene and not scene.is_node_ready():
+	elif not scene.is_node_ready():
 		save_it.call_deferred()
+
+
+static func _are_players_beaten(scene: Node) -> bool:
+	var beaten := scene.get_tree().get_nodes_in_group(SCHurtBox.HURTABLE).filter(func(character):
+		return character.get_children().any(func(box): return box is SCHurtBox and box.is_beaten()))
+	if not beaten:
+		return false
+	var players := Doorway.players_in(scene).filter(func(player): return player.is_in_group(SCHurtBox.HURTABLE))
+	return players and players.all(beaten.has)
 
 
 # The program may go on for a while, and save the game once more.
@@ -122,7 +161,7 @@ static func load_into(machine: Node, path: String) -> bool:
 	if not scene or not record:
 		return false
 	if record.scene != scene.scene_file_path:
-		if only_looks(machine) or not SceneFile.is_there(record):
+		if _only_looks(machine, scene) or not SceneFile.is_there(record):
 			return false
 		load(SCENE_CHANGER).go_into_saved(machine, record, _put_into_new.bind(record, machine, path))
 		return true
@@ -142,12 +181,14 @@ static func load_into(machine: Node, path: String) -> bool:
 
 
 # A level may look as it begins whether there is something to load for it: whoever walks there isn't to be thrown back to where
-# the game was saved. Machines outside of the scene don't begin with it.
-static func only_looks(machine: Node) -> bool:
-	var scene := _scene_around(machine)
-	if not scene or not (machine == scene or scene.is_ancestor_of(machine)):
+# the game was saved. But who is hit or told to load means it, and machines outside of the scene don't begin with it.
+static func _only_looks(machine: Node, scene: Node) -> bool:
+	if (not (machine == scene or scene.is_ancestor_of(machine))
+			or SCMachineBase.native_helper(&"is_led_on_by_others", [machine])):
 		return false
-	return not machine.last_event() or (SceneArrival.is_new(scene) and not Doorway.players_in(scene).is_empty())
+	if not machine.previous_state():
+		return is_zero_approx(machine.state_time())
+	return SceneArrival.is_new(scene) and not Doorway.players_in(scene).is_empty()
 
 
 # The machine that asked is gone, unless it outlives the scenes.

@@ -193,6 +193,11 @@ private:
 		return stands_there;
 	}
 
+	/// In a scene that comes back, it may stand where it was left.
+	static Vector3 first_place(const Node3D *camera) {
+		return camera->get_meta(SC_NAME("_tallowmere_first_view"), camera->get_global_position());
+	}
+
 	static void begin_at_its_place(Node3D *camera, const Node3D *orbited, const Object *action, Dictionary &memory) {
 		constexpr double PITCH_AT_FIRST = 20;
 		double yaw = 0, pitch = Math::deg_to_rad(PITCH_AT_FIRST);
@@ -203,7 +208,7 @@ private:
 			const Transform3D way = !camera || orbited->is_ancestor_of(camera)
 					? Transform3D()
 					: (Transform3D)orbited->get_meta(SC_NAME("_tallowmere_brought"), Transform3D());
-			const Vector3 out = is_placed(camera) ? way.xform(camera->get_global_position()) - aim : Vector3();
+			const Vector3 out = is_placed(camera) ? way.xform(first_place(camera)) - aim : Vector3();
 			if (is_placed(camera) && out.length() >= nearest(action)) {
 				yaw = std::atan2(out.x, out.z);
 				pitch = out.is_finite() ? std::asin(std::clamp((double)out.normalized().y, -1.0, 1.0)) : 0;

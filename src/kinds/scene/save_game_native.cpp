@@ -25,11 +25,13 @@ bool remove_file(const String &path) {
 struct SaveGame final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		const bool is_coming_back = scene_save_script().call(SC_NAME("is_putting_back")).booleanize();
+		const bool is_past = scene_save_script().call(SC_NAME("is_past_first_state"), machine).booleanize();
 		if (machine->begins_again(index) || (is_coming_back && is_behind_a_save(machine, index)) ||
-				scene_save_script().call(SC_NAME("is_past_first_state"), machine).booleanize()) {
+				(is_past && !only_looks(action))) {
 			has_worked(machine, action, index);
-		} else if (is_coming_back) {
-			// What it is led to by what it finds there is about the whole scene, not half of it.
+		} else if (is_coming_back || is_past) {
+			// What it is led to by what it finds there is about the whole scene, not half of it. A machine that is past its
+			// first state never hears of it, but the record tells nothing of those in an open menu.
 			machine->finish_after(index, SOON,
 					when_heard(machine, action, "Save Game: once all are back",
 							[index](SCMachineBase *m, Object *a) { work_and_tell(m, a, index); }));
@@ -39,6 +41,13 @@ struct SaveGame final : SCNativeAction {
 	}
 
 private:
+	/// The page of a menu that shows what lies in its slots.
+	static bool only_looks(Object *action) {
+		const int64_t what = SC_SETTING(action, what);
+		return what == SCSaveGameAction::EXISTS ||
+				(what == SCSaveGameAction::LOAD && !SC_SETTING(action, variables).operator Array().is_empty());
+	}
+
 	/// The machine has saved the scene itself, and what its state saves behind that, it had saved then, too.
 	static bool is_behind_a_save(SCMachineBase *machine, int index) {
 		const Ref<SCMachineState> state = machine->running_state();
@@ -66,31 +75,19 @@ private:
 	static constexpr double SOON = 0.001;
 
 	static void work_and_tell(SCMachineBase *machine, Object *action, int index) {
+		const StringName store_in = SC_SETTING(action, store_worked_in);
+		const StringName worked_event = SC_SETTING(action, worked_event),
+						 failed_event = SC_SETTING(action, failed_event);
 		const bool worked = work(machine, action);
-		if (worked || (int64_t)SC_SETTING(action, what) != SCSaveGameAction::LOAD_THE_SCENE) {
-			tell(machine, action, index, worked);
-		} else if (!machine->last_event().is_empty() &&
-				scene_save_script().call(SC_NAME("only_looks"), machine).booleanize()) {
-			// Whoever dies as he arrives would die and try again until his machine is stopped.
-			machine->finish_after(index, SOON,
-					when_heard(machine, action, "Save Game: not yet",
-							[index](SCMachineBase *m, Object *a) { tell(m, a, index, false); }));
-		} else {
+		if (!worked && store_in.is_empty() && worked_event.is_empty() && failed_event.is_empty()) {
 			warn_of_lost_scene(machine, action, index);
-			tell(machine, action, index, false);
 		}
+		store(machine, store_in, worked);
+		send_and_finish(machine, index, worked ? worked_event : failed_event);
 	}
 
-	static void tell(SCMachineBase *machine, Object *action, int index, bool worked) {
-		const StringName event = worked ? SC_SETTING(action, worked_event) : SC_SETTING(action, failed_event);
-		store(machine, SC_SETTING(action, store_worked_in), worked);
-		send_and_finish(machine, index, event);
-	}
-
-	/// Unless the game itself sees to that.
 	static void warn_of_lost_scene(SCMachineBase *machine, Object *action, int index) {
-		const StringName store_in = SC_SETTING(action, store_worked_in), event = SC_SETTING(action, failed_event);
-		if (!store_in.is_empty() || !event.is_empty()) {
+		if ((int64_t)SC_SETTING(action, what) != SCSaveGameAction::LOAD_THE_SCENE) {
 			return;
 		}
 		const String scene =
@@ -116,7 +113,7 @@ private:
 				return scene_save_script().call(SC_NAME("load_into"), machine, scene_path).booleanize();
 			default: {
 				// What others pay until the whole scene is there belongs to it, too.
-				scene_save_script().call(SC_NAME("save_again_with_scene"), machine,
+				scene_save_script().call(SC_NAME("before_saving_variables"), machine, path,
 						when_heard(machine, action, "Save Game: with its scene",
 								[path](SCMachineBase *m, Object *a) { save_variables(m, a, path); }));
 				return save_variables(machine, action, path);

@@ -42,9 +42,6 @@ public:
 	/// The time scales that will be put back, the newest last, each as [number of the entry, scale, id of the machine]. The record
 	/// itself.
 	static Array _in_force();
-	/// To be told when somebody stands still for a while, and after it. Until then his states can't end, so time runs as without
-	/// him: a hit stop would last as long as the talk.
-	static void look_who_is_disabled();
 
 	String _summary() const override;
 	const char *_outside_part() const override { return restore_on_exit ? "" : "speed"; }

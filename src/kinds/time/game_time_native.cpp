@@ -129,6 +129,14 @@ double scale_in_force() {
 	return scale_before;
 }
 
+/// To be called when somebody stands still for a while, and after it. Until then his states can't end, and a hit stop would last
+/// as long as the talk.
+void work_out_scale() {
+	if (!SCSetTimeScaleAction::_in_force().is_empty()) {
+		set_scale(scale_in_force());
+	}
+}
+
 /// How fast time runs without what ends with a state.
 double lasting_scale() {
 	return SCSetTimeScaleAction::_in_force().is_empty() ? Engine::get_singleton()->get_time_scale() : scale_before;
@@ -211,15 +219,10 @@ private:
 
 } // namespace
 
-void SCSetTimeScaleAction::look_who_is_disabled() {
-	if (!_in_force().is_empty()) {
-		set_scale(scale_in_force());
-	}
-}
-
 SC_NATIVES(game_time) {
 	register_native_action<GetTime>("get_time");
 	register_native_action<SetTimeScale>("set_time_scale");
+	register_native_helper("work_out_time_scale", &helper_of<&work_out_scale>);
 	register_native_helper("lasting_time_scale", &helper_of<&lasting_scale>);
 	register_native_helper("set_lasting_time_scale", &helper_of<&set_lasting_scale>);
 }

@@ -8,7 +8,6 @@
 #include "design/state.h"
 #include "kinds/action_shapes.h"
 #include "kinds/quests/quest_script.h"
-#include "kinds/time/game_time.h"
 #include "kinds/ui/dialogue_scripts.h"
 #include "kinds/ui/paused_box.h"
 #include "kinds/ui/start_dialogue.h"
@@ -96,7 +95,7 @@ void hold_player(SCMachineBase *machine, Dictionary memory) {
 	memory[SC_NAME("held")] = player;
 	memory[SC_NAME("speeds")] = keep_bodies_in_world(player, memory);
 	change(memory, player, SC_NAME("process_mode"), becomes((int64_t)Node::PROCESS_MODE_DISABLED));
-	SCSetTimeScaleAction::look_who_is_disabled();
+	sc_native_helper(SC_NAME("work_out_time_scale"), Array());
 	take_mouse(MouseUse::TALKING);
 }
 
@@ -146,7 +145,7 @@ void leave_box(Dictionary memory) {
 	}
 	put_changes_back(memory);
 	if (memory.erase(SC_NAME("held"))) {
-		SCSetTimeScaleAction::look_who_is_disabled();
+		sc_native_helper(SC_NAME("work_out_time_scale"), Array());
 		roll_on(memory[SC_NAME("speeds")]);
 		give_back_mouse(MouseUse::TALKING);
 	}
