@@ -26,6 +26,9 @@ class Answer:
 	# The scene couldn't be loaded, and the game stays where it is.
 	signal failed
 
+# How far a change is. It can be led elsewhere while the game fades out, and called off until the scenes are swapped.
+enum Phase { FADES_OUT, LOADS, SWAPS }
+
 # The change that is under way.
 static var _changing: Node
 
@@ -51,10 +54,7 @@ var _is_end := false
 # The record of a saved game that is loaded there, and what puts it into the scene.
 var _loaded := {}
 var _put_back: Callable
-# Whether the game has faded out, so that it is too late to go elsewhere.
-var _is_on_its_way := false
-# The scene that comes.
-var _next: Node
+var _phase := Phase.FADES_OUT
 var _cover := ColorRect.new()
 var _fade_under_way: Tween
 
@@ -122,7 +122,7 @@ static func has_ended(pauses: Array) -> void:
 # Called when a saved game is loaded into the running scene, which goes on with it, and when a script goes to another one by
 # itself. Between the scenes it is too late.
 static func call_off() -> void:
-	if not is_instance_valid(_changing) or is_instance_valid(_changing._next):
+	if not is_instance_valid(_changing) or _changing._phase == Phase.SWAPS:
 		return
 	var changer := _changing
 	_changing = null
@@ -197,7 +197,7 @@ func _ready() -> void:
 	if is_instance_valid(SceneArrival.coming):
 		await _tree.process_frame
 	await _fade(1.0)
-	_is_on_its_way = true
+	_phase = Phase.LOADS
 	if not _loading_screen:
 		# Late in a frame, the engine would take the old scene away and bring the next one only in the frame after.
 		await _tree.process_frame
@@ -304,7 +304,7 @@ func _let_end(player: Variant) -> void:
 
 
 func _swap(next: Node) -> void:
-	_next = next
+	_phase = Phase.SWAPS
 	if _loaded:
 		# Of the game that is left, nothing goes on.
 		Story.begin()
@@ -317,7 +317,7 @@ func _swap(next: Node) -> void:
 			SceneSave.end_game(_saved_game, _is_end)
 		SceneSave.leave(_tree.current_scene)
 		Story.spot = _spot
-	next.tree_entered.connect(_arrive, CONNECT_ONE_SHOT)
+	next.tree_entered.connect(_arrive.bind(next), CONNECT_ONE_SHOT)
 	# The old scene leaves the tree here, and its machines may still write global values. What they add below it must know
 	# that it is going.
 	if _tree.current_scene:
@@ -331,18 +331,18 @@ func _swap(next: Node) -> void:
 	await _tree.scene_changed
 
 
-func _arrive() -> void:
+func _arrive(next: Node) -> void:
 	_be_over()
 	if _loaded:
-		SceneArrival.arrive(_next, &"", false, _loaded, _put_back)
+		SceneArrival.arrive(next, &"", false, _loaded, _put_back)
 	else:
-		SceneArrival.arrive(_next, _spot, _began_paused)
+		SceneArrival.arrive(next, _spot, _began_paused)
 
 
 # Until the game has faded out, the machine that asked may still change its mind, and so may the player's own: who is killed in
 # the doorway goes to his game over. But a door that he falls into doesn't lead him out of that.
 func _is_led_elsewhere_by(machine: Variant) -> bool:
-	if _is_on_its_way or not is_instance_valid(machine):
+	if _phase != Phase.FADES_OUT or not is_instance_valid(machine):
 		return false
 	var players := Doorway.players_in(_tree.current_scene) if _tree.current_scene else []
 	return is_same(machine, _machine) or (players and players[0].is_ancestor_of(machine))
