@@ -13,7 +13,8 @@
 //   machine/step           what a frame does
 //   machine/events         from who sends an event to the transition that takes it
 //   machine/switching      from state to state: which are left, kept and entered
-//   machine/runs           the states that the machine is in, and which of their actions want a tick
+//   machine/run_tree       the states that the machine is in
+//   machine/runs           how a state is made ready, what is asked about it, and which of its actions want a tick
 //   machine/actions        how an action is entered, updated and exited
 //   machine/finishing      how an action ends, and how it rests meanwhile
 //   machine/conditions     how a condition is asked
@@ -31,6 +32,9 @@
 #pragma once
 
 #include "common/name_map.h"
+#include "machine/clock.h"
+#include "machine/loop_guard.h"
+#include "machine/run_tree.h"
 
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/classes/ref.hpp>
@@ -320,8 +324,8 @@ public:
 	void add_forwarder(const Callable &p_forwarder) { forwarders.push_back(p_forwarder); }
 	void remove_forwarder(const Callable &p_forwarder) { std::erase(forwarders, p_forwarder); }
 
-	StringName _core_last_event_name() const { return last_event_name; }
-	Variant last_event_data() const { return last_data; }
+	StringName _core_last_event_name() const { return taken_event.name; }
+	Variant last_event_data() const { return taken_event.data; }
 	Variant event_data(const StringName &p_event_name) const;
 	Node *last_event_sender() const;
 	static void note_sender(const StringName &p_sent, Object *p_from);
@@ -410,7 +414,7 @@ public:
 	bool get_physics_tick() const { return physics_tick; }
 	bool get_debug_log() const { return debug_log; }
 	/// Seconds that the machine has run, also while it had nothing to do.
-	double machine_time() const;
+	double machine_time() const { return clock.now(); }
 	bool _core_count_game_time();
 	/// Lets the frames of this tree drive the clocks, unless they do or the editor is editing.
 	static void hook_frame_clocks_if_needed(SceneTree *p_tree);
@@ -486,11 +490,22 @@ protected:
 private:
 	class Calling;
 	class Cause;
+	class Ending;
+	class Event;
 	class Hold;
 	class Measurement;
 	class Move;
+	class Variable;
+	class WaySearch;
+	struct HeldBody;
 	struct ScratchLists;
 
+	/// What led to the last switch; empty when no event did.
+	struct TakenEvent {
+		StringName name;
+		Variant data;
+		uint64_t sender = 0;
+	};
 	struct HeldEvent {
 		StringName name;
 		Variant data;
@@ -502,7 +517,7 @@ private:
 	struct Waiting {
 		/// The run that it is for, or 0. It comes to nothing when that has gone.
 		uint64_t serial;
-		int entries_on_way;
+		SCLoopGuard::Place sent_from;
 		std::function<void(SCRun *)> work;
 	};
 	/// A place in the tree of runs, and the run that stands there.
@@ -521,27 +536,12 @@ private:
 		const SCFormerState *before = nullptr;
 	};
 
-	// Runs. Raw pointers all: the tree owns its runs, `left` the ones that were left, `pool` the ones to use again.
-	SCRun *root = nullptr;
-	SCRun *calling = nullptr;
-	std::vector<SCRun *> live;
-	bool live_is_stale = true;
-	bool ticking_is_stale = false;
-	std::vector<SCRun *> left;
-	std::vector<SCRun *> pool;
-	uint64_t last_serial = 0;
-	uint32_t holds = 0;
-	/// Somebody freed the machine while it was held.
-	bool free_when_let_go = false;
-
 	// The design.
 	SCNameMap<Ref<SCMachineState>> states_by_name;
 	/// State id to the state that it lies in. Empty for a flat design.
 	std::unordered_map<uint64_t, Ref<SCMachineState>> owners;
 
 	// Running, switching, stopping.
-	/// Kept alive by its run, or by the reference below when somebody else has set it.
-	SCMachineState *current_state = nullptr;
 	/// The innermost states that led here, the last one at the end. Only the first chain of states has such a way.
 	std::vector<Ref<SCMachineState>> way;
 	/// What stood in the place of the outermost run.
@@ -550,29 +550,21 @@ private:
 	SCLedBy sent_by = SCLedBy::SENDER;
 	/// Whether any state is passed over by who comes back; unknown until somebody asks.
 	std::optional<bool> knows_way_back;
+	/// The current state, when somebody else has set it.
 	Ref<SCMachineState> given_state;
 	bool begun = false;
 	/// It is still to enter the states in resume_states.
 	bool is_arriving = false;
-	bool paused = false;
 	bool stepping = false;
 	/// Runs may have finished while others were being left.
 	bool has_waiting_checks = false;
 	WhenLeft when_left = NOTHING;
 	int leaving = 0;
 	bool waits_for_record = false;
-	bool physics_tick = false;
 	bool debug_log = false;
 
-	// The loop guard.
-	int loop_limit = 50;
-	/// States entered one from the other, from what came from outside to here.
-	int entries_on_way = 0;
-	int frame_entries = 0;
-	uint64_t guarded_frame = UINT64_MAX;
-	uint64_t progress_frame = UINT64_MAX;
-	std::vector<std::pair<uint64_t, int>> progress;
-
+	// Rows and circles without end.
+	SCLoopGuard loop_guard;
 	/// How much the cause of that number has set off here, with no state entered since.
 	uint64_t counted_cause = 0;
 	int set_off = 0;
@@ -587,13 +579,6 @@ private:
 	bool catches_up_later = false;
 
 	// Time.
-	double game_time = 0.0;
-	/// What the frame clock showed when the machine's own ticks were switched off; below 0 while they are on.
-	double stopped_at = -1.0;
-	/// While its ticks are off, the frame clock's tick at which they were switched off; afterwards the tick whose seconds
-	/// the machine has counted already, 0 for none.
-	uint64_t clock_tick = 0;
-	int clock = 0;
 	bool disabled = false;
 	/// Machines that run a template inside a state of this one.
 	std::vector<uint64_t> inner_machines;
@@ -603,7 +588,6 @@ private:
 	// Values.
 	SCNameMap<Variant> values;
 	bool values_compiled = false;
-	bool values_changed = false;
 	int clamp_depth = 0;
 
 	// Watchers.
@@ -624,9 +608,7 @@ private:
 	int sending_depth = 0;
 
 	// Events.
-	StringName last_event_name;
-	Variant last_data;
-	uint64_t last_sender = 0;
+	TakenEvent taken_event;
 	std::vector<HeldEvent> held_events;
 	std::vector<Callable> forwarders;
 	std::vector<StringName> heard_events;
@@ -637,29 +619,30 @@ private:
 	Vector2i woken_in = Vector2i(-1, -1);
 	uint64_t awake_since = 0;
 
-	/// A body that one action of all machines has for itself.
-	struct HeldBody {
-		uint64_t body;
-		uint64_t machine;
-		uint64_t run;
-		int action;
-		bool operator==(const HeldBody &) const = default;
-	};
-	static std::vector<HeldBody> held_bodies;
-
 	// Conditions and warnings.
 	Variant condition_memory;
 	int condition_action = -1;
 	std::unordered_set<uint64_t> warned;
 	std::unique_ptr<SCOwnMemory> nobodys_memory;
 
+	// What each step needs, close together: in a game with many machines, most of a step is waiting for memory.
+	/// Kept alive by its run, or by given_state.
+	SCMachineState *current_state = nullptr;
+	SCRun *calling = nullptr;
+	uint32_t holds = 0;
+	/// Somebody freed the machine while it was held.
+	bool free_when_let_go = false;
+	bool ticking_is_stale = false;
+	bool paused = false;
+	bool physics_tick = false;
+	bool values_changed = false;
+	SCMachineClock clock;
+	/// The last one, so that it goes first: somebody else's code may run as a run lets go of its things.
+	SCRunTree runs;
+
 	// machine/runs
-	const std::vector<SCRun *> &live_runs();
-	SCRun *find_run(int64_t p_serial);
-	SCRun *run_of_state(const Object *p_state);
 	SCRun *asked_run();
 	SCOwnMemory &own_memory(int p_index, std::unique_ptr<SCOwnMemory> (*p_make)());
-	SCRun *new_record(SCMachineState *p_state);
 	SCRun *make_run(SCMachineState *p_state, SCRun *p_parent, uint32_t p_slot,
 			const std::vector<SCMachineState *> &p_targets, std::vector<SCRun *> &r_made);
 	SCMachineState *child_toward(SCMachineState *p_ancestor, SCMachineState *p_state) const;
@@ -667,12 +650,8 @@ private:
 	/// Has the lists of what wants a tick made anew, once the calls that are under way are over.
 	void refresh_ticking();
 	void refresh_ticking_if_stale();
+	void list_ticking();
 	void switch_frames(bool p_idle, bool p_physics);
-	void settle_game_time();
-	/// Only when nobody can be using them any more.
-	void recycle_left_runs(uint64_t p_newer_than = 0);
-	static SCActionList *action_list_of(SCMachineState *p_state);
-	static SCStateFacts *state_facts_of(SCMachineState *p_state);
 
 	// machine/step
 	void tick_idle(double p_delta);
@@ -690,29 +669,28 @@ private:
 	void leave_run(SCRun *p_run);
 	void enter_action(SCRun *p_run, uint32_t p_index);
 	void update_action(SCRun *p_run, uint32_t p_index, double p_delta);
-	void exit_action(SCRun *p_run, uint32_t p_index);
-	bool read_settings(const SCRun *p_run, const SCActionFacts &p_facts);
+
+	/// While states are being left, no switch begins.
+	bool may_switch() const { return begun && leaving == 0; }
+	/// Whether it does what it hears of at once. In a pause, that waits.
+	bool goes_on() const { return begun && !_core_holding_writes(); }
 
 	// machine/switching
 	SCMachineState *named_state(const StringName &p_state_name) const;
-	void forget_last_event();
 	void go(const Ref<Resource> &p_state, bool p_back);
-	void switch_to_state(SCMachineState *p_target, const SCWayHere &p_way_here, bool p_back = false);
 	void extend_way(SCMachineState *p_by);
-	void take_way_back_to(const SCMachineState *p_state);
 	Ref<SCMachineState> end_of_way() const;
-	void restart_run(SCRun *p_run, const SCWayHere &p_way_here);
 	bool find_spot(SCMachineState *&r_entered, Spot &r_spot);
 	bool leave_spot(const Spot &p_spot, SCMachineState *&r_previous);
 	void begin_runs(
 			SCMachineState *p_previous, const std::vector<SCRun *> &p_made, const Ref<SCMachineState> &p_came_from);
-	void follow_kept_event(SCRun *p_run);
 	void announce_state_change(const Ref<SCMachineState> &p_before, const SCRun *p_first);
 	/// The place of the one that the event takes there, or -1.
 	int find_transition(SCRun *p_run, const StringName &p_event, SCMachineState *&r_target);
 	bool take_transition(SCRun *p_run, const StringName &p_event, const Variant &p_data);
 	void follow_transition(SCRun *p_run, SCMachineState *p_target, const SCWayHere &p_way_here);
 	void check_run_finished(SCRun *p_run);
+	void check_runs_finished(const std::vector<SCRun *> &p_runs);
 	void tell_finished(SCRun *p_run);
 	void check_waiting_runs();
 	String owner_name() const;
@@ -721,13 +699,7 @@ private:
 	SCWayHere led_by(const StringName &p_event, const SCRun *p_run = nullptr);
 	void note_saved_game(SCRun *p_run, Array &r_games);
 	void note_way_back(const Spot &p_spot, const SCMachineState *p_to, SCLedBy p_by);
-	bool keep_if_fit(SCRun *p_run, const Array &p_menus, SCWayBack &r_back);
-	bool find_way_back(
-			SCRun *p_run, const std::vector<SCFormerState> &p_former, const Array &p_menus, SCWayBack &r_back);
-	void keep_back_to(
-			const SCMachineState *p_state, SCRun *p_run, const std::vector<SCFormerState> &p_former, SCWayBack &r_back);
 	WayOn way_on_return(SCRun *p_run);
-	bool find_way_on(SCRun *p_run, const std::vector<SCFormerState> &p_former, SCWayBack &r_back);
 	Dictionary doing_in(const SCWayBack &p_back);
 	Dictionary noted_ways();
 	void know_way_to(const SCRun *p_run, const Dictionary &p_ways);
@@ -750,7 +722,6 @@ private:
 
 	// machine/guard
 	bool check_loop_limit(SCMachineState *p_state);
-	int entries_on_way_of(const SCRun *p_run) const;
 	/// Whether what comes now waits: for earlier work, or because it would go too deep.
 	bool must_wait();
 	void wait_for_room(const SCRun *p_run, std::function<void(SCRun *)> &&p_work);
@@ -761,36 +732,16 @@ private:
 	void do_what_was_put_off();
 
 	// machine/finishing
-	void finish_now(SCRun *p_run, int p_index);
-	void settle_finish(SCRun *p_run, uint32_t p_index);
-	void schedule_finish_timer(
-			SCRun *p_run, uint32_t p_index, double p_seconds, const Callable &p_then, bool p_real_time);
-	bool take_tween(SCRun *p_run, int p_index, const Ref<Tween> &p_tween);
 	void stop_resting(SCRun *p_run, uint32_t p_index);
 	static void let_go_of_tweens(SCRun *p_run);
 
 	// machine/events
-	void dispatch_event(const StringName &p_event_name, const Variant &p_data, bool p_global);
-	void tell_of_event(const StringName &p_event_name, const Variant &p_data);
-	static void global_broadcast(const StringName &p_event_name, const Variant &p_data);
 	/// Whether the design has a transition on it, as long as the machine is in the scene.
 	bool hears(const StringName &p_event_name) const;
-	void deliver_event(const StringName &p_event_name, const Variant &p_data);
-	void deliver_finished(const Variant &p_data);
-	bool deliver_innermost_first(SCRun *p_run, const StringName &p_event_name, const Variant &p_data);
-	bool offer_to_forwarders(const StringName &p_event_name, const Variant &p_data);
 	void replay_held_events();
 
 	// machine/values
-	/// As it is, without a first state's say.
-	Variant held_value(const StringName &p_variable_name, const Variant &p_fallback = Variant()) const;
 	void compile_values(const Dictionary &p_values);
-	void clamp_dependents(const StringName &p_variable_name);
-	bool store(const StringName &p_name, Variant &r_value);
-	void follow_write(const StringName &p_name, bool p_is_news);
-	void note_unheard(const StringName &p_name, const Variant &p_known);
-	bool take_unheard(const StringName &p_name);
-	bool exchange_value(const StringName &p_name, Variant &r_value);
 	void report_values_if_changed();
 
 	// machine/watching
@@ -805,18 +756,11 @@ private:
 	void stop_awaiting_ends();
 	void hear_of_ended_nodes();
 
-	// machine/moving
-	static bool holds_on(const HeldBody &p_held);
-	static const HeldBody *holder_of(const Node *p_body);
-	bool take_step(Node *p_body, bool p_falls, double p_gravity, double p_delta, double p_fastest_fall);
-
 	// machine/clocks
 	void note_waking();
 
 	// machine/pause
 	void set_paused_now(bool p_on);
-	template <typename F>
-	void for_each_inner(F &&p_function);
 	void pass_on_process_mode();
 };
 

@@ -11,17 +11,17 @@
 
 /// Brings the settings that are read from variables up to date. A script can do that in its own way, so the answer tells
 /// whether the run is still alive.
-bool SCMachineBase::read_settings(const SCRun *p_run, const SCActionFacts &p_facts) {
+static bool read_settings(SCMachineBase *p_machine, const SCRun *p_run, const SCActionFacts &p_facts) {
 	if (p_facts.reads_variables()) {
-		p_facts.action->read_variables(this);
+		p_facts.action->read_variables(p_machine);
 	}
-	return p_run->alive;
+	return p_run->is_alive();
 }
 
 void SCMachineBase::enter_action(SCRun *p_run, uint32_t p_index) {
 	const SCActionFacts &facts = p_run->list->actions[p_index];
 	// A step made from inside an earlier action may have entered this one already.
-	if (!read_settings(p_run, facts) || p_run->actions[p_index].entered) {
+	if (!read_settings(this, p_run, facts) || p_run->actions[p_index].entered) {
 		return;
 	}
 	p_run->actions[p_index].entered = true;
@@ -40,7 +40,7 @@ void SCMachineBase::enter_action(SCRun *p_run, uint32_t p_index) {
 
 void SCMachineBase::update_action(SCRun *p_run, uint32_t p_index, double p_delta) {
 	const SCActionFacts &facts = p_run->list->actions[p_index];
-	if (!read_settings(p_run, facts)) {
+	if (!read_settings(this, p_run, facts)) {
 		return;
 	}
 	if (facts.native) {
@@ -56,36 +56,34 @@ void SCMachineBase::update_action(SCRun *p_run, uint32_t p_index, double p_delta
 
 void SCMachineBase::translate_actions() {
 	Hold hold(this);
-	ScratchLists &lists = hold.scratch();
-	lists.take_runs(live_runs(), root);
-	for (SCRun *run : lists.runs) {
+	for (SCRun *run : hold.live_runs()) {
 		const Calling translating(this, run);
-		for (uint32_t i = 0; i < run->actions.size() && run->alive; i++) {
+		for (uint32_t i = 0; i < run->actions.size() && run->is_alive(); i++) {
 			const SCActionFacts &facts = run->list->actions[i];
-			if (run->actions[i].entered && facts.native && read_settings(run, facts)) {
+			if (run->actions[i].entered && facts.native && read_settings(this, run, facts)) {
 				facts.native->translate(this, facts.object, (int)i);
 			}
 		}
 	}
 }
 
-void SCMachineBase::exit_action(SCRun *p_run, uint32_t p_index) {
+static void exit_action(SCMachineBase *p_machine, SCRun *p_run, uint32_t p_index) {
 	const SCActionFacts &facts = p_run->list->actions[p_index];
-	read_settings(p_run, facts);
+	read_settings(p_machine, p_run, facts);
 	if (facts.native) {
 		if (facts.native->has_exit) {
-			facts.native->exit(this, facts.object, (int)p_index);
+			facts.native->exit(p_machine, facts.object, (int)p_index);
 		}
 	} else if (facts.action) {
-		facts.action->exit(this, (int)p_index);
+		facts.action->exit(p_machine, (int)p_index);
 	} else {
-		facts.object->call(SC_NAME("exit"), this, p_index);
+		facts.object->call(SC_NAME("exit"), p_machine, p_index);
 	}
 }
 
 void SCMachineBase::enter_run_actions(SCRun *p_run, uint32_t p_from) {
 	const Calling entering(this, p_run);
-	for (uint32_t i = p_from; i < p_run->actions.size() && p_run->alive; i++) {
+	for (uint32_t i = p_from; i < p_run->actions.size() && p_run->is_alive(); i++) {
 		if (!waiting.empty() && !catch_up()) {
 			// Something was sent that may well lead out of this state.
 			wait_for_room(p_run, [this, i](SCRun *run) { enter_run_actions(run, i); });
@@ -120,7 +118,7 @@ void SCMachineBase::start_waiting_actions(SCRun *p_run, uint32_t p_index, bool p
 			return;
 		}
 		enter_action(p_run, i);
-		if (!p_run->alive || !p_run->actions[i].finished || !waiting.empty()) {
+		if (!p_run->is_alive() || !p_run->actions[i].finished || !waiting.empty()) {
 			return;
 		}
 	}
@@ -128,21 +126,13 @@ void SCMachineBase::start_waiting_actions(SCRun *p_run, uint32_t p_index, bool p
 
 void SCMachineBase::leave_run(SCRun *p_run) {
 	leaving++;
-	for (SCRun *child : p_run->children) {
-		if (child && child->alive) {
+	for (SCRun *child : p_run->get_children()) {
+		if (child && child->is_alive()) {
 			leave_run(child);
 		}
 	}
-	for (SCRun *child : p_run->children) {
-		if (child) {
-			left.push_back(child);
-		}
-	}
-	p_run->children.clear();
-
 	// From here on nothing reaches the run but the exits of its own actions.
-	p_run->alive = false;
-	live_is_stale = true;
+	runs.end(p_run);
 	if (!p_run->timers.empty() || !p_run->tweens.empty()) {
 		let_go_of_tweens(p_run);
 	}
@@ -153,7 +143,7 @@ void SCMachineBase::leave_run(SCRun *p_run) {
 	const Calling exiting(this, p_run);
 	for (const uint32_t i : p_run->list->with_exit) {
 		if (p_run->actions[i].entered && !p_run->actions[i].was_over && !p_run->list->actions[i].is_off()) {
-			exit_action(p_run, i);
+			exit_action(this, p_run, i);
 		}
 	}
 	p_run->settle_memories();
@@ -168,7 +158,7 @@ void SCMachineBase::leave_run(SCRun *p_run) {
 
 void SCMachineBase::end_with_state(int p_index, uint64_t p_change) {
 	SCRun *run = asked_run();
-	if (!run || !run->alive || !run->has_action(p_index)) {
+	if (!run || !run->is_alive() || !run->has_action(p_index)) {
 		take_off(p_change);
 		return;
 	}

@@ -11,25 +11,9 @@ SCMachineBase::SCMachineBase() :
 		value_table(TypedDictionary<StringName, Variant>()), limits(TypedDictionary<StringName, Array>()),
 		limited_by(TypedDictionary<StringName, Array>()), shares(TypedDictionary<StringName, bool>()) {}
 
-static void free_runs(SCRun *p_run) {
-	if (!p_run) {
-		return;
-	}
-	for (SCRun *child : p_run->children) {
-		free_runs(child);
-	}
-	delete p_run;
-}
-
 SCMachineBase::~SCMachineBase() {
 	_core_forget_globals();
 	stop_awaiting_ends();
-	free_runs(root);
-	for (std::vector<SCRun *> *list : {&left, &pool}) {
-		for (SCRun *run : *list) {
-			delete run;
-		}
-	}
 }
 
 void SCMachineBase::_notification(int p_what) {

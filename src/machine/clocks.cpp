@@ -1,9 +1,8 @@
 // The small services beside the graph of states: time that passes while a machine sleeps, who sent which event, which
 // presses were used, and how long machines take.
 //
-// One scene tree at a time drives four clocks, two additions a frame for the whole process. A machine whose callbacks
-// are off notes what its clock shows and adds the difference when it wakes, so sleeping costs it nothing. The same tree
-// counts its changes, for whoever has found a node in it.
+// One scene tree at a time drives the clocks; see clock.h. The same tree counts its changes, for whoever has found a node in
+// it.
 #include "common/ids.h"
 #include "common/known_node.h"
 #include "common/names.h"
@@ -25,9 +24,6 @@
 
 #include <algorithm>
 
-double frame_clocks[4] = {};
-uint64_t frame_clock_ticks[2] = {};
-
 static bool debugger_active = false;
 
 // ---- Frame clocks ----
@@ -38,10 +34,6 @@ SCFrame SCFrame::current() {
 	return {physics ? engine->get_physics_frames() : engine->get_process_frames(), physics};
 }
 
-int frame_clock_of(const Node *p_node, bool p_physics) {
-	return (p_physics ? 2 : 0) + (runs_through_pause(p_node) ? 0 : 1);
-}
-
 static void advance_clocks(bool p_physics) {
 	const SceneTree *tree = Object::cast_to<SceneTree>(ObjectDB::get_instance(SCCountedTree::id));
 	if (!tree) {
@@ -49,12 +41,7 @@ static void advance_clocks(bool p_physics) {
 	}
 	const Window *root = tree->get_root();
 	const double delta = p_physics ? root->get_physics_process_delta_time() : root->get_process_delta_time();
-	double *clocks = frame_clocks + (p_physics ? 2 : 0);
-	clocks[0] += delta;
-	frame_clock_ticks[p_physics]++;
-	if (!tree->is_paused()) {
-		clocks[1] += delta;
-	}
+	SCMachineClock::note_frame(p_physics, delta, tree->is_paused());
 }
 
 void note_debugger_active() { debugger_active = EngineDebugger::get_singleton()->is_active(); }
@@ -131,10 +118,10 @@ Object *SCMachineBase::sender_of(const StringName &p_sent) {
 	return found == senders.end() ? nullptr : ObjectDB::get_instance(found->second);
 }
 
-Node *SCMachineBase::last_event_sender() const { return node_of(last_sender); }
+Node *SCMachineBase::last_event_sender() const { return node_of(taken_event.sender); }
 
 Variant SCMachineBase::event_data(const StringName &p_event_name) const {
-	return p_event_name == last_event_name ? last_data : Variant();
+	return p_event_name == taken_event.name ? taken_event.data : Variant();
 }
 
 // ---- Presses and quest events ----

@@ -198,7 +198,7 @@ bool SCMachineBase::begins_again(int p_index) const {
 Dictionary SCMachineBase::_core_doing() {
 	arrive();
 	SCWayBack now;
-	for (SCRun *run : live_runs()) {
+	for (SCRun *run : runs.live()) {
 		now.states.push_back(run->kept());
 	}
 	return doing_in(now);
@@ -304,7 +304,7 @@ void SCMachineBase::_core_go_on(const Array &p_leaves, const Dictionary &p_doing
 	const Hold hold(this);
 	const Array done_outside = std::exchange(waits_for_record, false) ? active_states() : Array();
 	for (const Variant &state : done_outside) {
-		do_outside_again(run_of_state(state.get_validated_object()));
+		do_outside_again(runs.find_state(state.get_validated_object()));
 	}
 	keep_memories(this, p_doing.get("kept", Dictionary()));
 	way.clear();
@@ -312,7 +312,7 @@ void SCMachineBase::_core_go_on(const Array &p_leaves, const Dictionary &p_doing
 		extend_way(named_state(name));
 	}
 	resume_in(p_leaves, [&](SCRun *run) { take_up(run, p_doing, done_outside); });
-	for (SCRun *run : live_runs()) {
+	for (SCRun *run : runs.live()) {
 		know_where_from(run, p_doing);
 	}
 	// It may have been switched on or off with what is around it.
@@ -324,17 +324,18 @@ void SCMachineBase::_core_go_on(const Array &p_leaves, const Dictionary &p_doing
 /// The region that leads to the state, when it lies beside the one whose action is being called.
 bool SCMachineBase::find_region_beside(SCMachineState *p_state, Spot &r_spot) {
 	SCRun *around = calling;
-	while (around && around->alive && around->state->inner_slot_of(p_state) < 0) {
-		around = around->parent;
+	while (around && around->is_alive() && around->state->inner_slot_of(p_state) < 0) {
+		around = around->get_parent();
 	}
-	if (!around || !around->alive) {
+	if (!around || !around->is_alive()) {
 		return false;
 	}
 	const uint32_t slot = (uint32_t)around->state->inner_slot_of(p_state);
-	if (slot >= around->children.size() || (around->children[slot] && calling->is_within(around->children[slot]))) {
+	if (slot >= around->get_children().size() ||
+			(around->get_children()[slot] && calling->is_within(around->get_children()[slot]))) {
 		return false;
 	}
-	r_spot = {around, slot, around->children[slot]};
+	r_spot = {around, slot, around->get_children()[slot]};
 	return true;
 }
 
@@ -345,7 +346,7 @@ bool SCMachineBase::_core_leave_beside(const Array &p_leaves) {
 		Spot spot{nullptr, 0, nullptr};
 		SCMachineState *previous = nullptr;
 		SCMachineState *state = Object::cast_to<SCMachineState>(leaf.get_validated_object());
-		if (begun && leaving == 0 && find_region_beside(state, spot) && spot.run) {
+		if (may_switch() && find_region_beside(state, spot) && spot.run) {
 			has_left = true;
 			leave_spot(spot, previous);
 		}
@@ -362,7 +363,7 @@ void SCMachineBase::_core_go_on_beside(const Array &p_leaves, const Dictionary &
 	const Move move(this);
 	for (SCMachineState *leaf : lists.targets) {
 		Spot spot{nullptr, 0, nullptr};
-		if (begun && leaving == 0 && find_region_beside(leaf, spot) && !spot.run) {
+		if (may_switch() && find_region_beside(leaf, spot) && !spot.run) {
 			make_run(child_toward(spot.parent->state.ptr(), leaf), spot.parent, spot.slot, lists.targets, lists.runs);
 		}
 	}
@@ -376,7 +377,7 @@ void SCMachineBase::_core_go_on_beside(const Array &p_leaves, const Dictionary &
 	}
 	begin_runs(nullptr, lists.runs, Ref<SCMachineState>());
 	for (SCRun *run : lists.runs) {
-		if (run->alive) {
+		if (run->is_alive()) {
 			know_where_from(run, p_doing);
 		}
 	}
@@ -394,10 +395,10 @@ void SCMachineBase::begin_outside_of_scene(SCMachineState *p_first) {
 	waits_for_record = begun = paused = true;
 	lists.targets.push_back(p_first);
 	make_run(child_toward(nullptr, p_first), nullptr, 0, lists.targets, lists.runs);
-	current_state = root->innermost_state();
+	current_state = runs.root()->innermost_state();
 	for (SCRun *run : lists.runs) {
 		const Calling entering(this, run);
-		for (uint32_t i = 0; i < run->actions.size() && run->alive; i++) {
+		for (uint32_t i = 0; i < run->actions.size() && run->is_alive(); i++) {
 			const SCActionFacts &facts = run->list->actions[i];
 			if (facts.is_outside_of_scene && !facts.is_off() && !is_known(facts)) {
 				enter_action(run, i);
@@ -414,7 +415,7 @@ void SCMachineBase::begin_outside_of_scene(SCMachineState *p_first) {
 
 /// By now the machine knows what the player has set since.
 void SCMachineBase::do_outside_again(SCRun *p_run) {
-	for (uint32_t i = 0; p_run && p_run->alive && i < p_run->actions.size(); i++) {
+	for (uint32_t i = 0; p_run && p_run->is_alive() && i < p_run->actions.size(); i++) {
 		const SCActionFacts &facts = p_run->list->actions[i];
 		if (p_run->actions[i].entered && !facts.action->variables_used().is_empty()) {
 			const Calling entering(this, p_run);
@@ -432,18 +433,13 @@ void SCMachineBase::_core_begin_without_record() {
 	Hold hold(this);
 	// It was stopped when it left the states that it began in.
 	call(SC_NAME("_connect_system_events"));
-	std::vector<SCRun *> &runs = hold.scratch().runs;
-	runs = live_runs();
-	for (SCRun *run : runs) {
-		if (run->alive) {
+	const std::vector<SCRun *> &entered = hold.live_runs();
+	for (SCRun *run : entered) {
+		if (run->is_alive()) {
 			enter_run_actions(run);
 		}
 	}
-	for (size_t i = runs.size(); i-- > 0;) {
-		if (runs[i]->alive) {
-			check_run_finished(runs[i]);
-		}
-	}
+	check_runs_finished(entered);
 	// Now it hears what others have sent meanwhile.
 	set_paused_now(false);
 }

@@ -18,6 +18,26 @@
 
 #include <algorithm>
 
+/// An event on its road through a machine.
+class SCMachineBase::Event {
+	SCMachineBase &machine;
+	const StringName &name;
+	const Variant &data;
+
+	void tell_listeners() const;
+	void deliver_finished() const;
+	bool deliver_innermost_first(SCRun *p_run) const;
+	bool offer_to_forwarders() const;
+
+public:
+	Event(SCMachineBase *p_machine, const StringName &p_name, const Variant &p_data) :
+			machine(*p_machine), name(p_name), data(p_data) {}
+
+	void send_to_all() const;
+	void dispatch(bool p_global = false) const;
+	void deliver() const;
+};
+
 // ---- Sending ----
 
 /// A step of a quest may wait for the event, whoever it is for.
@@ -35,10 +55,11 @@ void SCMachineBase::send_event(const StringName &p_event_name, const Variant &p_
 	const Measurement measurement;
 	const Hold hold(this);
 	tell_quests(this, p_event_name);
+	const Event event(this, p_event_name, p_data);
 	if (core_is_global_event(p_event_name)) {
-		global_broadcast(p_event_name, p_data);
+		event.send_to_all();
 	} else {
-		dispatch_event(p_event_name, p_data, false);
+		event.dispatch();
 	}
 }
 
@@ -59,19 +80,19 @@ void SCMachineBase::_core_system_event(const StringName &p_event_name, const Var
 	}
 	const Hold hold(this);
 	const Calling outside(this, nullptr);
-	dispatch_event(p_event_name, p_data, false);
+	Event(this, p_event_name, p_data).dispatch();
 }
 
 void SCMachineBase::_core_take_event_deferred(const StringName &p_event_name, const Variant &p_data) {
 	const Hold hold(this);
-	dispatch_event(p_event_name, p_data, false);
+	Event(this, p_event_name, p_data).dispatch();
 }
 
 void SCMachineBase::broadcast_everywhere(const StringName &p_event_name, const Variant &p_data) {
 	if (!p_event_name.is_empty()) {
 		const Hold hold(this);
 		tell_quests(this, p_event_name);
-		global_broadcast(p_event_name, p_data);
+		Event(this, p_event_name, p_data).send_to_all();
 	}
 }
 
@@ -84,9 +105,9 @@ bool SCMachineShared::is_broadcast_to(uint64_t p_machine, const StringName &p_ev
 			});
 }
 
-void SCMachineBase::global_broadcast(const StringName &p_event_name, const Variant &p_data) {
+void SCMachineBase::Event::send_to_all() const {
 	SCMachineShared &shared = SCMachineShared::get();
-	const auto found = shared.listeners.find(p_event_name);
+	const auto found = shared.listeners.find(name);
 	if (found == shared.listeners.end()) {
 		return;
 	}
@@ -96,14 +117,14 @@ void SCMachineBase::global_broadcast(const StringName &p_event_name, const Varia
 		shared.broadcasts.push_back(std::make_unique<SCBroadcast>());
 	}
 	SCBroadcast &broadcast = *shared.broadcasts[shared.broadcast_depth++];
-	broadcast.event = p_event_name;
+	broadcast.event = name;
 	std::vector<uint64_t> &machines = broadcast.machines;
 	machines = found->second;
 	for (const uint64_t id : machines) {
-		SCMachineBase *machine = static_cast<SCMachineBase *>(ObjectDB::get_instance(id));
-		if (machine && machine->hears(p_event_name)) {
-			const Hold hold(machine);
-			machine->dispatch_event(p_event_name, p_data, true);
+		SCMachineBase *listener = static_cast<SCMachineBase *>(ObjectDB::get_instance(id));
+		if (listener && listener->hears(name)) {
+			const Hold hold(listener);
+			Event(listener, name, data).dispatch(true);
 		}
 	}
 	shared.broadcast_depth--;
@@ -111,127 +132,125 @@ void SCMachineBase::global_broadcast(const StringName &p_event_name, const Varia
 
 // ---- Dispatching ----
 
-void SCMachineBase::tell_of_event(const StringName &p_event_name, const Variant &p_data) {
-	if (!has_connections(SC_NAME("event_sent"))) {
+void SCMachineBase::Event::tell_listeners() const {
+	if (!machine.has_connections(SC_NAME("event_sent"))) {
 		return;
 	}
 	const Cause cause;
 	// Only who hears of an event and sends the next one through this machine can go round in a circle.
-	if ((sending_depth > 0 || Cause::is_too_deep()) && !may_set_off_more()) {
-		do_later([this, event = p_event_name, data = p_data] { tell_of_event(event, data); });
+	if ((machine.sending_depth > 0 || Cause::is_too_deep()) && !machine.may_set_off_more()) {
+		machine.do_later(
+				[&sender = machine, event = name, about = data] { Event(&sender, event, about).tell_listeners(); });
 		return;
 	}
-	const Calling outside(this, nullptr);
-	sending_depth++;
-	emit_signal(SC_NAME("event_sent"), p_event_name, p_data);
-	sending_depth--;
+	const Calling outside(&machine, nullptr);
+	machine.sending_depth++;
+	machine.emit_signal(SC_NAME("event_sent"), name, data);
+	machine.sending_depth--;
 }
 
-void SCMachineBase::dispatch_event(const StringName &p_event_name, const Variant &p_data, bool p_global) {
-	arrive_unless_scenes_come();
-	tell_of_event(p_event_name, p_data);
+void SCMachineBase::Event::dispatch(bool p_global) const {
+	machine.arrive_unless_scenes_come();
+	tell_listeners();
+	const bool has_data = data.get_type() != Variant::NIL;
 	if (is_debugger_active()) {
-		const String data = p_data.get_type() == Variant::NIL ? String() : p_data.stringify();
-		EngineDebugger::get_singleton()->send_message(
-				"tallowmere:events", Array::make(path_text(), String(p_event_name), data, p_global));
+		EngineDebugger::get_singleton()->send_message("tallowmere:events",
+				Array::make(machine.path_text(), String(name), has_data ? data.stringify() : String(), p_global));
 	}
-	if (debug_log) {
-		UtilityFunctions::print(
-				vformat("[Machine] %s: event %s%s", owner_name(), p_event_name, p_global ? " (global)" : ""));
-		if (p_data.get_type() != Variant::NIL) {
-			UtilityFunctions::print(
-					vformat("[Machine] %s: %s carries %s", owner_name(), p_event_name, text_of(p_data)));
+	if (machine.debug_log) {
+		const String owner = machine.owner_name();
+		UtilityFunctions::print(vformat("[Machine] %s: event %s%s", owner, name, p_global ? " (global)" : ""));
+		if (has_data) {
+			UtilityFunctions::print(vformat("[Machine] %s: %s carries %s", owner, name, text_of(data)));
 		}
 	}
 
-	if ((!begun && !is_arriving) || leaving > 0) {
+	if ((!machine.begun && !machine.is_arriving) || machine.leaving > 0) {
 		return;
 	}
-	if (is_arriving || _core_holding_writes()) {
-		const uint64_t from_others = Telling::now && Telling::now->is_news ? HeldEvent::NEWS : 0;
-		held_events.push_back({p_event_name, p_data, calling ? calling->serial : from_others});
-		return;
-	}
-	if (must_wait()) {
-		wait_for_room(nullptr, [this, event = HeldEvent{p_event_name, p_data, calling ? calling->serial : 0}](SCRun *) {
-			if (begun) {
-				held_events.push_back(event);
-				replay_held_events();
+	const uint64_t sent_by_run = machine.calling ? machine.calling->get_serial() : 0;
+	if (machine.is_arriving || machine._core_holding_writes()) {
+		const bool is_news = !sent_by_run && Telling::now && Telling::now->is_news;
+		machine.held_events.push_back({name, data, is_news ? HeldEvent::NEWS : sent_by_run});
+	} else if (machine.must_wait()) {
+		machine.wait_for_room(nullptr, [&later = machine, event = HeldEvent{name, data, sent_by_run}](SCRun *) {
+			if (later.begun) {
+				later.held_events.push_back(event);
+				later.replay_held_events();
 			}
 		});
-		return;
+	} else {
+		deliver();
 	}
-	deliver_event(p_event_name, p_data);
 }
 
 // ---- Delivering ----
 
-void SCMachineBase::deliver_event(const StringName &p_event_name, const Variant &p_data) {
-	if (!root || !root->alive) {
+void SCMachineBase::Event::deliver() const {
+	const SCRunTree &runs = machine.runs;
+	if (!runs.root() || !runs.root()->is_alive()) {
 		return;
 	}
-	if (p_event_name == SC_NAME("FINISHED")) {
-		deliver_finished(p_data);
-	} else if ((forwarders.empty() || !offer_to_forwarders(p_event_name, p_data)) && root &&
-			!deliver_innermost_first(root, p_event_name, p_data) && debug_log && current_state) {
-		UtilityFunctions::print(
-				vformat("[Machine] %s: nothing leads on from %s with %s", owner_name(), current_state, p_event_name));
+	if (name == SC_NAME("FINISHED")) {
+		deliver_finished();
+	} else if ((machine.forwarders.empty() || !offer_to_forwarders()) && runs.root() &&
+			!deliver_innermost_first(runs.root()) && machine.debug_log && machine.current_state) {
+		UtilityFunctions::print(vformat(
+				"[Machine] %s: nothing leads on from %s with %s", machine.owner_name(), machine.current_state, name));
 	}
 }
 
-void SCMachineBase::deliver_finished(const Variant &p_data) {
+void SCMachineBase::Event::deliver_finished() const {
 	const StringName &finished = SC_NAME("FINISHED");
-	if (calling) {
-		if (calling->alive) {
-			take_transition(calling, finished, p_data);
+	if (machine.calling) {
+		if (machine.calling->is_alive()) {
+			machine.take_transition(machine.calling, finished, data);
 		}
 		return;
 	}
-	Hold hold(this);
-	std::vector<SCRun *> &runs = hold.scratch().runs;
-	runs = live_runs();
-	for (SCRun *run : runs) {
-		if (run->alive && !run->has_live_child()) {
-			take_transition(run, finished, p_data);
+	Hold hold(&machine);
+	for (SCRun *run : hold.live_runs()) {
+		if (run->is_alive() && !run->has_live_child()) {
+			machine.take_transition(run, finished, data);
 		}
 	}
 }
 
 /// True when the event is used up: something took it, or the run went meanwhile.
-bool SCMachineBase::deliver_innermost_first(SCRun *p_run, const StringName &p_event_name, const Variant &p_data) {
+bool SCMachineBase::Event::deliver_innermost_first(SCRun *p_run) const {
 	SCRun *run = p_run;
-	while (run->children.size() == 1 && run->children[0] && run->children[0]->alive) {
-		run = run->children[0];
+	while (run->get_children().size() == 1 && run->get_children()[0] && run->get_children()[0]->is_alive()) {
+		run = run->get_children()[0];
 	}
 	bool taken = false;
-	if (run->children.size() > 1) {
-		Hold hold(this);
+	if (run->get_children().size() > 1) {
+		Hold hold(&machine);
 		std::vector<SCRun *> &regions = hold.scratch().runs;
-		regions = run->children;
+		regions = run->get_children();
 		for (SCRun *region : regions) {
-			if (!run->alive) {
+			if (!run->is_alive()) {
 				return true;
 			}
-			if (region && region->alive) {
-				taken |= deliver_innermost_first(region, p_event_name, p_data);
+			if (region && region->is_alive()) {
+				taken |= deliver_innermost_first(region);
 			}
 		}
 	}
-	while (!taken && run->alive && !take_transition(run, p_event_name, p_data)) {
+	while (!taken && run->is_alive() && !machine.take_transition(run, name, data)) {
 		if (run == p_run) {
 			return false;
 		}
-		run = run->parent;
+		run = run->get_parent();
 	}
 	return true;
 }
 
-bool SCMachineBase::offer_to_forwarders(const StringName &p_event_name, const Variant &p_data) {
-	const std::vector<Callable> heard_by = forwarders;
+bool SCMachineBase::Event::offer_to_forwarders() const {
+	const std::vector<Callable> heard_by = machine.forwarders;
 	bool taken = false;
 	for (const Callable &forwarder : heard_by) {
 		if (forwarder.is_valid()) {
-			taken |= forwarder.call(p_event_name, p_data).booleanize();
+			taken |= forwarder.call(name, data).booleanize();
 		}
 	}
 	return taken;
@@ -240,11 +259,11 @@ bool SCMachineBase::offer_to_forwarders(const StringName &p_event_name, const Va
 /// Delivers what came while the machine was paused. It was announced when it came.
 void SCMachineBase::replay_held_events() {
 	const Hold hold(this);
-	while (!held_events.empty() && !_core_holding_writes() && begun) {
+	while (!held_events.empty() && goes_on()) {
 		const HeldEvent event = std::move(held_events.front());
 		held_events.erase(held_events.begin());
-		const Calling sending(this, find_run((int64_t)event.serial));
-		deliver_event(event.name, event.data);
+		const Calling sending(this, runs.find((int64_t)event.serial));
+		Event(this, event.name, event.data).deliver();
 	}
 }
 

@@ -29,7 +29,7 @@ public:
 
 	static Callable make(SCMachineBase *p_machine, const SCRun *p_run, int p_index, What p_what,
 			const Callable &p_then = Callable()) {
-		return Callable(memnew(RunCall(p_machine, p_run ? (int64_t)p_run->serial : -1, p_index, p_what, p_then)));
+		return Callable(memnew(RunCall(p_machine, p_run ? (int64_t)p_run->get_serial() : -1, p_index, p_what, p_then)));
 	}
 
 	RunCall(SCMachineBase *p_machine, int64_t p_serial, int p_index, What p_what, const Callable &p_then) :
@@ -81,6 +81,21 @@ void put_in(std::vector<T> &r_list, T &&p_kept) {
 
 } // namespace
 
+/// The end of an action: at once, or to come.
+class SCMachineBase::Ending {
+	SCMachineBase &machine;
+	SCRun *const run;
+	const int index;
+
+public:
+	Ending(SCMachineBase *p_machine, SCRun *p_run, int p_index) : machine(*p_machine), run(p_run), index(p_index) {}
+
+	void now() const;
+	void settle() const;
+	void after(double p_seconds, const Callable &p_then, bool p_real_time) const;
+	bool take_tween(const Ref<Tween> &p_tween) const;
+};
+
 // ---- Finishing ----
 
 void SCMachineBase::finish(int p_index) {
@@ -90,35 +105,35 @@ void SCMachineBase::finish(int p_index) {
 		}
 		return;
 	}
-	for (SCRun *run : live_runs()) {
-		if (run->alive && run->has_action(p_index) && run->actions[(size_t)p_index].entered &&
+	for (SCRun *run : runs.live()) {
+		if (run->is_alive() && run->has_action(p_index) && run->actions[(size_t)p_index].entered &&
 				!run->actions[(size_t)p_index].finished) {
-			finish_now(run, p_index);
+			Ending(this, run, p_index).now();
 			return;
 		}
 	}
 }
 
-void SCMachineBase::finish_now(SCRun *p_run, int p_index) {
-	if (begun && p_run->alive && p_run->has_action(p_index) && !p_run->actions[(size_t)p_index].finished) {
-		settle_finish(p_run, (uint32_t)p_index);
+void SCMachineBase::Ending::now() const {
+	if (machine.begun && run->is_alive() && run->has_action(index) && !run->actions[(size_t)index].finished) {
+		settle();
 	}
 }
 
 /// What follows when an action finished outside of its own call.
-void SCMachineBase::settle_finish(SCRun *p_run, uint32_t p_index) {
+void SCMachineBase::Ending::settle() const {
 	const Measurement measurement;
-	const Hold hold(this);
-	p_run->actions[p_index].finished = true;
-	follow_finish(p_run, p_index, Engine::get_singleton()->is_in_physics_frame());
-	if (p_run->alive) {
-		refresh_ticking();
+	const Hold hold(&machine);
+	run->actions[(size_t)index].finished = true;
+	machine.follow_finish(run, (uint32_t)index, Engine::get_singleton()->is_in_physics_frame());
+	if (run->is_alive()) {
+		machine.refresh_ticking();
 	}
 }
 
 void SCMachineBase::_core_finish_serial(int64_t p_serial, int p_index) {
-	if (SCRun *run = find_run(p_serial)) {
-		finish_now(run, p_index);
+	if (SCRun *run = runs.find(p_serial)) {
+		Ending(this, run, p_index).now();
 	}
 }
 
@@ -133,7 +148,7 @@ void SCMachineBase::finish_after(int p_index, double p_seconds, const Callable &
 	}
 	p_seconds = std::min(p_seconds, std::exchange(run->actions[(size_t)p_index].most_to_wait, INFINITY));
 	if (p_seconds > 0.0) {
-		schedule_finish_timer(run, (uint32_t)p_index, p_seconds, p_then, p_real_time);
+		Ending(this, run, p_index).after(p_seconds, p_then, p_real_time);
 		return;
 	}
 	const Hold hold(this);
@@ -143,54 +158,50 @@ void SCMachineBase::finish_after(int p_index, double p_seconds, const Callable &
 	finish(p_index);
 }
 
-void SCMachineBase::schedule_finish_timer(
-		SCRun *p_run, uint32_t p_index, double p_seconds, const Callable &p_then, bool p_real_time) {
-	if (!p_run->alive) {
+void SCMachineBase::Ending::after(double p_seconds, const Callable &p_then, bool p_real_time) const {
+	if (!run->is_alive()) {
 		return;
 	}
-	if (!is_inside_tree()) {
+	SCRun::Timer timer{(uint32_t)index, nullptr, Ref<Tween>(), p_seconds, p_then, p_real_time};
+	if (!machine.is_inside_tree()) {
 		// Only a tree has time, so that begins when the machine enters one.
-		put_in(p_run->timers, SCRun::Timer{p_index, nullptr, Ref<Tween>(), p_seconds, p_then, p_real_time});
-		const Callable restart(this, SC_NAME("_core_restart_timeouts"));
-		if (!is_connected(SC_NAME("tree_entered"), restart)) {
-			connect(SC_NAME("tree_entered"), restart, CONNECT_ONE_SHOT);
+		const Callable restart(&machine, SC_NAME("_core_restart_timeouts"));
+		if (!machine.is_connected(SC_NAME("tree_entered"), restart)) {
+			machine.connect(SC_NAME("tree_entered"), restart, CONNECT_ONE_SHOT);
 		}
-		return;
-	}
-	SCRun::Timer timer{p_index, nullptr, Ref<Tween>(), p_seconds, p_then, p_real_time};
-	if (p_real_time) {
+	} else if (p_real_time) {
 		// The engine counts it by idle frames, whichever frames the machine steps in.
-		timer.tween = create_tween();
+		timer.tween = machine.create_tween();
 		timer.tween->set_ignore_time_scale();
 		timer.tween->tween_interval(p_seconds);
-		timer.tween->connect(SC_NAME("finished"), RunCall::make(this, p_run, (int)p_index, RunCall::TIME_UP, p_then));
-		if (paused) {
+		timer.tween->connect(SC_NAME("finished"), RunCall::make(&machine, run, index, RunCall::TIME_UP, p_then));
+		if (machine.paused) {
 			timer.tween->pause();
 		} else {
-			play_once_seen(get_tree(), timer.tween);
+			play_once_seen(machine.get_tree(), timer.tween);
 		}
 	} else {
-		timer.wait = std::make_shared<SCWait>(this, p_run->serial, (int)p_index, p_seconds, p_then);
-		SCWait::start(timer.wait, this);
+		timer.wait = std::make_shared<SCWait>(&machine, run->get_serial(), index, p_seconds, p_then);
+		SCWait::start(timer.wait, &machine);
 	}
-	put_in(p_run->timers, std::move(timer));
+	put_in(run->timers, std::move(timer));
 }
 
 void SCMachineBase::_core_restart_timeouts() {
 	if (!is_inside_tree()) {
 		return;
 	}
-	for (SCRun *run : live_runs()) {
+	for (SCRun *run : runs.live()) {
 		for (size_t i = 0; i < run->timers.size(); i++) {
 			if (const SCRun::Timer timer = run->timers[i]; !timer.wait && timer.tween.is_null()) {
-				schedule_finish_timer(run, timer.index, timer.seconds, timer.then, timer.real_time);
+				Ending(this, run, (int)timer.index).after(timer.seconds, timer.then, timer.real_time);
 			}
 		}
 	}
 }
 
 void SCMachineBase::_core_time_up(int64_t p_serial, int p_index, const Callable &p_then) {
-	SCRun *run = find_run(p_serial);
+	SCRun *run = runs.find(p_serial);
 	if (!run || !run->has_action(p_index)) {
 		return;
 	}
@@ -205,26 +216,24 @@ void SCMachineBase::_core_time_up(int64_t p_serial, int p_index, const Callable 
 		p_then.call();
 	}
 	// The callable may have finished actions by itself, which is only their flags: what follows is still to be done.
-	if (run->alive && (!was_finished || run->finishes != finishes_before)) {
-		settle_finish(run, (uint32_t)p_index);
+	if (run->is_alive() && (!was_finished || run->finishes != finishes_before)) {
+		Ending(this, run, p_index).settle();
 	}
 }
 
 int64_t SCMachineBase::cancel_timeouts(const Callable &p_which) {
 	Hold hold(this);
-	std::vector<SCRun *> &runs = hold.scratch().runs;
-	runs = live_runs();
 	std::vector<std::pair<int64_t, uint32_t>> wanted;
-	for (const SCRun *run : runs) {
+	for (const SCRun *run : hold.live_runs()) {
 		const std::vector<SCRun::Timer> timers = run->timers;
 		for (const SCRun::Timer &timer : timers) {
-			if (run->alive && (bool)p_which.call(run->list->actions[timer.index].object)) {
-				wanted.emplace_back(run->serial, timer.index);
+			if (run->is_alive() && (bool)p_which.call(run->list->actions[timer.index].object)) {
+				wanted.emplace_back(run->get_serial(), timer.index);
 			}
 		}
 	}
 	for (const auto &[serial, index] : wanted) {
-		SCRun *run = find_run(serial);
+		SCRun *run = runs.find(serial);
 		if (!run) {
 			continue;
 		}
@@ -232,7 +241,7 @@ int64_t SCMachineBase::cancel_timeouts(const Callable &p_which) {
 		if (take_out(run->timers, index, cancelled)) {
 			cancelled.with_clock([](auto &r_clock) { r_clock.kill(); });
 		}
-		finish_now(run, (int)index);
+		Ending(this, run, (int)index).now();
 	}
 	return (int64_t)wanted.size();
 }
@@ -247,49 +256,51 @@ static double seconds_typed_in(const Object *p_action) {
 }
 
 /// Keeps the tween with the action: it is paused with the machine and killed when the state is left.
-bool SCMachineBase::take_tween(SCRun *p_run, int p_index, const Ref<Tween> &p_tween) {
+bool SCMachineBase::Ending::take_tween(const Ref<Tween> &p_tween) const {
 	if (p_tween.is_null()) {
 		return false;
 	}
-	if (!p_run || !p_run->alive || !p_run->has_action(p_index)) {
+	if (!run || !run->is_alive() || !run->has_action(index)) {
 		p_tween->kill();
 		return false;
 	}
-	if (physics_tick) {
+	if (machine.physics_tick) {
 		p_tween->set_process_mode(Tween::TWEEN_PROCESS_PHYSICS);
 	}
-	if (paused) {
+	if (machine.paused) {
 		p_tween->pause();
 	}
-	SCRun::KeptTween kept{(uint32_t)p_index, p_tween};
-	kept.duration = seconds_typed_in(p_run->list->actions[(size_t)p_index].object);
-	kept.seconds = std::min(kept.duration, std::exchange(p_run->actions[(size_t)p_index].most_to_wait, INFINITY));
+	SCRun::KeptTween kept{(uint32_t)index, p_tween};
+	kept.duration = seconds_typed_in(run->list->actions[(size_t)index].object);
+	kept.seconds = std::min(kept.duration, std::exchange(run->actions[(size_t)index].most_to_wait, INFINITY));
 	if (kept.seconds < kept.duration) {
 		constexpr double SHORTEST = 0.000001;
 		p_tween->set_speed_scale((float)(kept.duration / std::max(kept.seconds, SHORTEST)));
 	}
-	put_in(p_run->tweens, std::move(kept));
+	put_in(run->tweens, std::move(kept));
 	return true;
 }
 
-void SCMachineBase::keep_tween(int p_index, const Ref<Tween> &p_tween) { take_tween(asked_run(), p_index, p_tween); }
+void SCMachineBase::keep_tween(int p_index, const Ref<Tween> &p_tween) {
+	Ending(this, asked_run(), p_index).take_tween(p_tween);
+}
 
 void SCMachineBase::finish_with_tween(int p_index, const Ref<Tween> &p_tween) {
 	SCRun *run = asked_run();
-	if (take_tween(run, p_index, p_tween)) {
+	if (Ending(this, run, p_index).take_tween(p_tween)) {
 		p_tween->connect(SC_NAME("finished"), RunCall::make(this, run, p_index, RunCall::TWEEN_DONE));
 	}
 }
 
 void SCMachineBase::_core_tween_done(int64_t p_serial, int p_index) {
-	SCRun *run = find_run(p_serial);
+	SCRun *run = runs.find(p_serial);
 	if (!run) {
 		return;
 	}
 	const Hold hold(this);
 	SCRun::KeptTween ended;
 	take_out(run->tweens, (uint32_t)p_index, ended);
-	finish_now(run, p_index);
+	Ending(this, run, p_index).now();
 }
 
 void SCMachineBase::let_go_of_tweens(SCRun *p_run) {
@@ -307,7 +318,7 @@ void SCMachineBase::let_go_of_tweens(SCRun *p_run) {
 
 void SCMachineBase::rest_until(int p_index, const Array &p_wakers) {
 	SCRun *run = calling;
-	if (!run || !run->alive || !run->has_action(p_index) || run->rests((uint32_t)p_index)) {
+	if (!run || !run->is_alive() || !run->has_action(p_index) || run->rests((uint32_t)p_index)) {
 		return;
 	}
 	const auto wake_on = [&](Object *p_object, const StringName &p_signal) {
@@ -336,7 +347,8 @@ void SCMachineBase::rest_until(int p_index, const Array &p_wakers) {
 
 void SCMachineBase::rest_in_lane(int p_index, Object *p_lane, int64_t p_job) {
 	SCRun *run = calling;
-	if (!run || !run->alive || !run->has_action(p_index) || !p_lane || p_job < 0 || run->rests((uint32_t)p_index)) {
+	if (!run || !run->is_alive() || !run->has_action(p_index) || !p_lane || p_job < 0 ||
+			run->rests((uint32_t)p_index)) {
 		return;
 	}
 	run->resting.push_back({(uint32_t)p_index, p_lane->get_instance_id(), StringName(), Callable(), p_job});
@@ -349,13 +361,13 @@ bool SCMachineBase::is_resting(int p_index) {
 }
 
 void SCMachineBase::_core_wake_resting(int64_t p_serial, int p_index) {
-	SCRun *run = find_run(p_serial);
+	SCRun *run = runs.find(p_serial);
 	if (!run || !run->rests((uint32_t)p_index)) {
 		return;
 	}
 	const Hold hold(this);
 	stop_resting(run, (uint32_t)p_index);
-	if (run->alive && begun) {
+	if (run->is_alive() && begun) {
 		refresh_ticking();
 	}
 }

@@ -1,11 +1,9 @@
 // What keeps a design from running for ever, and from running deeper than the stack.
 //
-// States that lead straight back to one another enter each other without end. The loop guard counts the states on the
-// way from what came from outside, a tick or an event, to the state that is about to be entered, and stops the machine
-// when the way is too long. Moves that don't follow from each other lie on different ways; only what a whole frame may
-// enter counts them together.
+// States that lead straight back to one another enter each other without end. The loop guard counts them, and stops the
+// machine when they are too many; see loop_guard.h.
 //
-// A long way is no mistake when the design says so, and a row of machines can be long as well. All of it happens in calls
+// A long row is no mistake when the design says so, and one of machines can be long as well. All of it happens in calls
 // inside calls, on one stack. From some depth on, what would go deeper waits in its machine, in its order, until the
 // calls above have returned; or for the end of the frame when none of them is the machine's own.
 #include "common/words.h"
@@ -20,15 +18,43 @@
 
 // ---- The loop guard ----
 
-bool SCMachineBase::check_loop_limit(SCMachineState *p_state) {
-	if (const uint64_t frame = SCFrame::current().stamp(); frame != guarded_frame) {
-		guarded_frame = frame;
-		frame_entries = 0;
+SCLoopGuard::Place SCLoopGuard::further_along(const Place &p_place) const {
+	return p_place.entries > entries_in_row && p_place.frame == SCFrame::current().stamp() ? p_place : here();
+}
+
+bool SCLoopGuard::may_enter(int &r_entered) {
+	if (const uint64_t now = SCFrame::current().stamp(); now != frame) {
+		frame = now;
+		entries_in_frame = 0;
 	}
-	entries_on_way++;
-	frame_entries++;
-	const bool way_too_long = entries_on_way > loop_limit;
-	if (!way_too_long && frame_entries <= 100 * (int64_t)loop_limit) {
+	entries_in_row++;
+	entries_in_frame++;
+	const bool row_too_long = entries_in_row > limit;
+	r_entered = (row_too_long ? entries_in_row : entries_in_frame) - 1;
+	return !row_too_long && entries_in_frame <= 100 * (int64_t)limit;
+}
+
+bool SCLoopGuard::begin_anew(uint64_t p_walker, int p_most) {
+	if (const uint64_t now = SCFrame::current().stamp(); now != progress_frame) {
+		progress_frame = now;
+		progress.clear();
+	}
+	auto walker = std::find_if(
+			progress.begin(), progress.end(), [p_walker](const auto &each) { return each.first == p_walker; });
+	if (walker == progress.end()) {
+		walker = progress.insert(walker, {p_walker, 0});
+	}
+	if (++walker->second > p_most) {
+		return false;
+	}
+	entries_in_frame = std::max(0, entries_in_frame - entries_in_row);
+	entries_in_row = 0;
+	return true;
+}
+
+bool SCMachineBase::check_loop_limit(SCMachineState *p_state) {
+	int entered = 0;
+	if (loop_guard.may_enter(entered)) {
 		return true;
 	}
 	UtilityFunctions::push_error(vformat(
@@ -36,44 +62,23 @@ bool SCMachineBase::check_loop_limit(SCMachineState *p_state) {
 			"so it has stopped. The last was %s. Look for states whose FINISHED or events lead back round with "
 			"nothing to wait for. A Wait or a Next Frame Event in one of them breaks the circle. A template that "
 			"really does pass through that many states in one frame can raise Loop Increment Limit on its template.",
-			name_of(this), (way_too_long ? entries_on_way : frame_entries) - 1, p_state->state_name));
+			name_of(this), entered, p_state->state_name));
 	stop();
 	return false;
 }
 
 void SCMachineBase::progress_made(Object *p_walker, int p_most) {
-	const uint64_t frame = SCFrame::current().stamp();
-	if (frame != progress_frame) {
-		progress_frame = frame;
-		progress.clear();
+	if (loop_guard.begin_anew(p_walker ? p_walker->get_instance_id() : 0, p_most) && calling) {
+		calling->entered_at = SCLoopGuard::Place();
 	}
-	const uint64_t id = p_walker ? p_walker->get_instance_id() : 0;
-	auto walker = std::find_if(progress.begin(), progress.end(), [id](const auto &each) { return each.first == id; });
-	if (walker == progress.end()) {
-		walker = progress.insert(walker, {id, 0});
-	}
-	if (++walker->second <= p_most) {
-		frame_entries = std::max(0, frame_entries - entries_on_way);
-		entries_on_way = 0;
-		if (calling) {
-			calling->entries_on_way = 0;
-		}
-	}
-}
-
-/// A state that finishes in the frame in which it was entered leads on from there, even when something else was going on
-/// meanwhile.
-int SCMachineBase::entries_on_way_of(const SCRun *p_run) const {
-	const bool goes_on =
-			p_run->entries_on_way > entries_on_way && p_run->entered_in_frame == SCFrame::current().stamp();
-	return goes_on ? p_run->entries_on_way : entries_on_way;
 }
 
 // ---- Room on the stack ----
 
 void SCMachineBase::wait_for_room(const SCRun *p_run, std::function<void(SCRun *)> &&p_work) {
-	// What another machine sent begins a way of its own here.
-	waiting.push_back({p_run ? p_run->serial : 0, Move::moving == this ? entries_on_way : 0, std::move(p_work)});
+	// What another machine sent begins a row of its own here.
+	waiting.push_back({p_run ? p_run->get_serial() : 0, Move::moving == this ? loop_guard.here() : SCLoopGuard::Place(),
+			std::move(p_work)});
 	if (!std::exchange(catches_up_later, true)) {
 		callable_mp(this, &SCMachineBase::catch_up_later).call_deferred();
 	}
@@ -94,8 +99,7 @@ bool SCMachineBase::catch_up() {
 	}
 	const Hold hold(this);
 	catches_up = true;
-	const int entries_before = entries_on_way;
-	const uint64_t newest_before = last_serial;
+	const uint64_t newest_before = runs.newest_serial();
 	// The last one is next.
 	std::vector<Waiting> next;
 	size_t most = 100;
@@ -104,8 +108,8 @@ bool SCMachineBase::catch_up() {
 		next.insert(next.end(), std::make_move_iterator(waiting.rbegin()), std::make_move_iterator(waiting.rend()));
 		waiting.clear();
 		if (next.size() > most) {
-			// A long way leaves behind what waited for the runs along it.
-			std::erase_if(next, [this](const Waiting &one) { return one.serial && !find_run((int64_t)one.serial); });
+			// A long row leaves behind what waited for the runs along it.
+			std::erase_if(next, [this](const Waiting &one) { return one.serial && !runs.find((int64_t)one.serial); });
 			most = 100 + 2 * next.size();
 		}
 		if (next.empty()) {
@@ -113,15 +117,14 @@ bool SCMachineBase::catch_up() {
 		}
 		const Waiting one = std::move(next.back());
 		next.pop_back();
-		SCRun *run = find_run((int64_t)one.serial);
+		const SCLoopGuard::Row row(loop_guard, one.sent_from);
+		SCRun *run = runs.find((int64_t)one.serial);
 		if (run || !one.serial) {
-			entries_on_way = one.entries_on_way;
 			one.work(run);
 		}
 		// Whoever called knows only runs that were there before.
-		recycle_left_runs(newest_before);
+		runs.recycle_left(newest_before);
 	}
-	entries_on_way = entries_before;
 	catches_up = false;
 	if (begun) {
 		refresh_ticking();

@@ -17,19 +17,15 @@ struct SCMachineBase::ScratchLists {
 	/// The states that a switch is going to.
 	std::vector<SCMachineState *> targets;
 
-	/// Most machines are in one state, their root. Then the list of live runs isn't looked into, which saves a wait for
-	/// memory.
-	void take_runs(const std::vector<SCRun *> &p_live, SCRun *p_root) {
-		if (p_live.size() == 1) {
-			runs.assign(1, p_root);
-		} else {
-			runs = p_live;
-		}
-	}
-
 	static inline std::vector<std::unique_ptr<ScratchLists>> all;
 	static inline size_t depth = 0;
 };
+
+inline void SCMachineBase::refresh_ticking_if_stale() {
+	if (std::exchange(ticking_is_stale, false)) {
+		list_ticking();
+	}
+}
 
 /// Held by every operation that can run somebody else's code. While it lives, runs that are left keep their records and
 /// a machine that somebody frees lives on; when it ends, the calling run is what it was before. The outermost one looks
@@ -49,7 +45,7 @@ public:
 		ScratchLists::depth -= lists != nullptr;
 		machine.calling = called_before;
 		if (machine.holds == 1) {
-			machine.recycle_left_runs();
+			machine.runs.recycle_left();
 			machine.refresh_ticking_if_stale();
 		}
 		if (--machine.holds == 0 && machine.free_when_let_go) {
@@ -69,6 +65,12 @@ public:
 			lists->targets.clear();
 		}
 		return *lists;
+	}
+	/// A copy of the live runs: whatever their actions do to the machine, a walk over it stays on firm ground.
+	const std::vector<SCRun *> &live_runs() {
+		std::vector<SCRun *> &copy = scratch().runs;
+		machine.runs.copy_live(copy);
+		return copy;
 	}
 };
 
@@ -107,7 +109,7 @@ public:
 class SCMachineBase::Move {
 	SCMachineBase &machine;
 	SCMachineBase *const moved_before;
-	const int entries_before;
+	const SCLoopGuard::Row row;
 
 public:
 	/// How many switches of all machines lie on the stack, and whose is the innermost.
@@ -120,7 +122,7 @@ public:
 	}
 
 	explicit Move(SCMachineBase *p_machine) :
-			machine(*p_machine), moved_before(moving), entries_before(p_machine->entries_on_way) {
+			machine(*p_machine), moved_before(moving), row(p_machine->loop_guard, p_machine->loop_guard.here()) {
 		depth++;
 		moving = p_machine;
 		Cause::newest++;
@@ -130,11 +132,14 @@ public:
 	~Move() {
 		depth--;
 		moving = moved_before;
-		machine.entries_on_way = entries_before;
 		if (!machine.waiting.empty()) {
 			machine.catch_up();
 		}
 	}
+
+	/// p_back: one step further back leads to where that state came from.
+	void switch_to(SCMachineState *p_target, const SCWayHere &p_way_here, bool p_back = false) const;
+	void restart(SCRun *p_run, const SCWayHere &p_way_here) const;
 };
 
 inline bool SCMachineBase::must_wait() { return Move::is_too_deep() || (!waiting.empty() && !catch_up()); }
@@ -174,12 +179,6 @@ public:
 	}
 };
 
-/// Seconds that have passed for everybody: idle, idle while not paused, physics, physics while not paused.
-extern double frame_clocks[4];
-/// How often the idle and the physics clocks have gone on.
-extern uint64_t frame_clock_ticks[2];
-/// The clock that fits a machine whose own ticks are off.
-int frame_clock_of(const Node *p_node, bool p_physics);
 /// Asks the engine afresh whether an editor is listening.
 void note_debugger_active();
 

@@ -223,15 +223,8 @@ bool leaves_step_to_another(const SCMachineBase *p_machine, Node *p_body) {
 	return last.frame + 1 == frame && may_leave_it && last.speed > speed + HARDLY;
 }
 
-} // namespace
-
-bool SCMachineBase::move_character(
-		Node *p_body, bool p_falls, double p_gravity, double p_delta, double p_fastest_fall) {
-	return p_body && !holder_of(p_body) && !leaves_step_to_another(this, p_body) &&
-			take_step(p_body, p_falls, p_gravity, p_delta, p_fastest_fall);
-}
-
-bool SCMachineBase::take_step(Node *p_body, bool p_falls, double p_gravity, double p_delta, double p_fastest_fall) {
+bool take_step(
+		SCMachineBase *p_machine, Node *p_body, bool p_falls, double p_gravity, double p_delta, double p_fastest_fall) {
 	CharacterBody2D *flat = Object::cast_to<CharacterBody2D>(p_body);
 	CharacterBody3D *solid = Object::cast_to<CharacterBody3D>(p_body);
 	if (!flat && !solid) {
@@ -252,11 +245,69 @@ bool SCMachineBase::take_step(Node *p_body, bool p_falls, double p_gravity, doub
 	p_delta = time_to_move(p_body, p_delta, (int64_t)frame);
 	note_step(p_body, (int64_t)frame);
 	if (flat) {
-		step(this, flat, p_falls && !floats, p_gravity, p_delta, p_fastest_fall);
+		step(p_machine, flat, p_falls && !floats, p_gravity, p_delta, p_fastest_fall);
 	} else {
-		step(this, solid, p_falls, p_gravity, p_delta, p_fastest_fall);
+		step(p_machine, solid, p_falls, p_gravity, p_delta, p_fastest_fall);
 	}
 	return true;
+}
+
+} // namespace
+
+// ---- Who may move a body ----
+
+/// A body that one action of all machines has for itself.
+struct SCMachineBase::HeldBody {
+	uint64_t body;
+	uint64_t machine;
+	uint64_t run;
+	int action;
+
+	static std::vector<HeldBody> all;
+
+	bool operator==(const HeldBody &) const = default;
+	/// Not while its machine rests: somebody else may lead the body meanwhile.
+	bool holds_on() const {
+		SCMachineBase *holder = Object::cast_to<SCMachineBase>(node_of(machine));
+		return holder && holder->runs.find((int64_t)run) && !holder->paused && holder->can_process();
+	}
+	static const HeldBody *holder_of(const Node *p_body) {
+		const auto held = std::find_if(all.begin(), all.end(),
+				[p_body](const HeldBody &each) { return each.body == p_body->get_instance_id(); });
+		return held != all.end() && held->holds_on() ? &*held : nullptr;
+	}
+};
+std::vector<SCMachineBase::HeldBody> SCMachineBase::HeldBody::all;
+
+bool SCMachineBase::move_character(
+		Node *p_body, bool p_falls, double p_gravity, double p_delta, double p_fastest_fall) {
+	return p_body && !HeldBody::holder_of(p_body) && !leaves_step_to_another(this, p_body) &&
+			take_step(this, p_body, p_falls, p_gravity, p_delta, p_fastest_fall);
+}
+
+bool SCMachineBase::move_character_alone(Node *p_body, int p_index, bool p_falls, double p_delta) {
+	const SCRun *run = asked_run();
+	if (!p_body || !run) {
+		return false;
+	}
+	const HeldBody wanted = {p_body->get_instance_id(), get_instance_id(), run->get_serial(), p_index};
+	const HeldBody *holder = HeldBody::holder_of(p_body);
+	if (!holder) {
+		std::erase_if(HeldBody::all,
+				[&wanted](const HeldBody &each) { return each.body == wanted.body || !node_of(each.machine); });
+		HeldBody::all.push_back(wanted);
+	} else if (*holder != wanted) {
+		return false;
+	}
+	return take_step(this, p_body, p_falls, 0.0, p_delta, 0.0);
+}
+
+void SCMachineBase::let_character_go(int p_index) {
+	if (const SCRun *run = HeldBody::all.empty() ? nullptr : asked_run()) {
+		std::erase_if(HeldBody::all, [id = get_instance_id(), run, p_index](const HeldBody &each) {
+			return each.machine == id && each.run == run->get_serial() && each.action == p_index;
+		});
+	}
 }
 
 // ---- Agents that keep clear of others ----
@@ -310,47 +361,6 @@ void SCMachine::_on_velocity_computed(const Variant &p_safe, Node *p_body, Node 
 		body->set_velocity(body->get_velocity() + changed_by_agent(body, V(question.wanted), V(p_safe)));
 		slide(body, V(question.push), question.frames);
 	});
-}
-
-// ---- Who may move a body ----
-
-std::vector<SCMachineBase::HeldBody> SCMachineBase::held_bodies;
-
-/// Not while its machine rests: somebody else may lead the body meanwhile.
-bool SCMachineBase::holds_on(const HeldBody &p_held) {
-	SCMachineBase *machine = Object::cast_to<SCMachineBase>(node_of(p_held.machine));
-	return machine && machine->find_run((int64_t)p_held.run) && !machine->paused && machine->can_process();
-}
-
-const SCMachineBase::HeldBody *SCMachineBase::holder_of(const Node *p_body) {
-	const auto held = std::find_if(held_bodies.begin(), held_bodies.end(),
-			[p_body](const HeldBody &each) { return each.body == p_body->get_instance_id(); });
-	return held != held_bodies.end() && holds_on(*held) ? &*held : nullptr;
-}
-
-bool SCMachineBase::move_character_alone(Node *p_body, int p_index, bool p_falls, double p_delta) {
-	const SCRun *run = asked_run();
-	if (!p_body || !run) {
-		return false;
-	}
-	const HeldBody wanted = {p_body->get_instance_id(), get_instance_id(), run->serial, p_index};
-	const HeldBody *holder = holder_of(p_body);
-	if (!holder) {
-		std::erase_if(held_bodies,
-				[&wanted](const HeldBody &each) { return each.body == wanted.body || !node_of(each.machine); });
-		held_bodies.push_back(wanted);
-	} else if (*holder != wanted) {
-		return false;
-	}
-	return take_step(p_body, p_falls, 0.0, p_delta, 0.0);
-}
-
-void SCMachineBase::let_character_go(int p_index) {
-	if (const SCRun *run = held_bodies.empty() ? nullptr : asked_run()) {
-		std::erase_if(held_bodies, [id = get_instance_id(), run, p_index](const HeldBody &each) {
-			return each.machine == id && each.run == run->serial && each.action == p_index;
-		});
-	}
 }
 
 // ---- Smooth drawing ----

@@ -29,10 +29,10 @@ static void for_each_tween(const std::vector<SCRun *> &p_runs, F &&p_function) {
 	}
 }
 
+/// A copy of the list, since machines may come and go.
 template <typename F>
-void SCMachineBase::for_each_inner(F &&p_function) {
-	const std::vector<uint64_t> ids = inner_machines;
-	for (const uint64_t id : ids) {
+static void for_each_machine(const std::vector<uint64_t> p_machines, F &&p_function) {
+	for (const uint64_t id : p_machines) {
 		if (SCMachineBase *inner = node_of<SCMachineBase>(id)) {
 			p_function(inner);
 		}
@@ -69,7 +69,7 @@ void SCMachineBase::take_along(SCMachineBase *p_inner) {
 }
 
 void SCMachineBase::pass_on_process_mode() {
-	for_each_inner([this](SCMachineBase *p_inner) {
+	for_each_machine(inner_machines, [this](SCMachineBase *p_inner) {
 		p_inner->set_process_mode(get_process_mode());
 		p_inner->process_mode_changed();
 	});
@@ -84,7 +84,7 @@ void SCMachineBase::set_paused(bool p_on) {
 void SCMachineBase::set_paused_now(bool p_on) {
 	const Hold hold(this);
 	paused = p_on;
-	for_each_tween(live_runs(), [p_on](const Ref<Tween> &p_tween) {
+	for_each_tween(runs.live(), [p_on](const Ref<Tween> &p_tween) {
 		if (p_on) {
 			p_tween->pause();
 		} else {
@@ -92,7 +92,7 @@ void SCMachineBase::set_paused_now(bool p_on) {
 		}
 	});
 	refresh_ticking();
-	for_each_inner([p_on](SCMachineBase *p_inner) { p_inner->set_paused(p_on); });
+	for_each_machine(inner_machines, [p_on](SCMachineBase *p_inner) { p_inner->set_paused(p_on); });
 	if (!p_on) {
 		note_waking();
 		replay_held_events();
@@ -112,7 +112,7 @@ void SCMachineBase::step_once() {
 	// Held here, since what happens below can let go of them.
 	const std::vector<std::shared_ptr<SCTimedWork>> timed_work = SCTimedWork::all_of(this);
 	std::vector<Ref<Tween>> tweens;
-	for_each_tween(live_runs(), [&](const Ref<Tween> &p_tween) { tweens.push_back(p_tween); });
+	for_each_tween(runs.live(), [&](const Ref<Tween> &p_tween) { tweens.push_back(p_tween); });
 	replay_held_events();
 	check_waiting_runs();
 	_tell_pending_watchers();
@@ -126,7 +126,7 @@ void SCMachineBase::step_once() {
 		}
 	}
 	if (current_state) {
-		game_time += step;
+		clock.go_on(step);
 		advance_runs(step, physics_tick);
 		if (!physics_tick && current_state) {
 			advance_runs(step, true);

@@ -117,6 +117,8 @@ struct SCStateFacts {
 	bool is_end_state = false;
 };
 
+SCStateFacts *facts_of(SCMachineState *p_state);
+
 /// What was learnt about a state when it was first entered, for all machines. It belongs to the state. What was replaced
 /// stays, since runs made earlier still point at it.
 struct SCStateKnowledge {
@@ -267,7 +269,10 @@ struct SCRun {
 	};
 
 	// What each step needs comes first, close together: in a game with many machines, most of a step is waiting for memory.
-	bool alive = true;
+private:
+	bool alive = false;
+
+public:
 	/// How many actions finished in a call of this run's actions. Whoever calls one sees here that something follows.
 	uint32_t finishes = 0;
 	SCActionList *list = nullptr;
@@ -278,24 +283,16 @@ struct SCRun {
 
 	Ref<SCMachineState> state;
 	SCStateFacts *facts = nullptr;
-	uint64_t serial = 0;
 	/// When it was made, among those of all machines.
 	uint64_t place_in_time = 0;
 	double enter_time = 0.0;
 	/// Somebody asks how long it has lasted.
 	bool is_timed = false;
-	/// For the loop guard: how many entries led here, and in which frame.
-	int entries_on_way = 0;
-	uint64_t entered_in_frame = 0;
+	SCLoopGuard::Place entered_at;
 	/// Every state inside has come to its end.
 	bool inner_finished = false;
 	/// That the state finished was already told.
 	bool finish_told = false;
-
-	SCRun *parent = nullptr;
-	uint32_t parent_slot = 0;
-	/// One for each region; null where nothing runs.
-	std::vector<SCRun *> children;
 
 	Ref<SCMachineState> previous;
 	/// The same, but for a state that was entered again from itself the one before that.
@@ -318,6 +315,24 @@ struct SCRun {
 	/// It ends the game that it has saved, and may come back into a talk or a choice.
 	bool turns_back = false;
 	bool may_ask_again = false;
+
+private:
+	friend class SCRunTree;
+	uint64_t serial = 0;
+	SCRun *parent = nullptr;
+	uint32_t parent_slot = 0;
+	std::vector<SCRun *> children;
+	/// Ends the visit. The record stays ready for the next one to the same state.
+	void reset();
+
+public:
+	bool is_alive() const { return alive; }
+	/// No other run of the machine ever has it.
+	uint64_t get_serial() const { return serial; }
+	SCRun *get_parent() const { return parent; }
+	uint32_t get_parent_slot() const { return parent_slot; }
+	/// One for each region; null where nothing runs.
+	const std::vector<SCRun *> &get_children() const { return children; }
 
 	bool has_action(int p_index) const { return p_index >= 0 && (size_t)p_index < actions.size(); }
 	bool all_finished() const {
@@ -357,6 +372,4 @@ struct SCRun {
 	bool turn_has_come(uint32_t p_index) const;
 	/// Whether the steps of its kind of frame visit the action: to update it, or to enter it now that its turn has come.
 	bool wants_tick(uint32_t p_index) const;
-	/// Ends the visit. The record stays ready for the next one to the same state.
-	void reset();
 };

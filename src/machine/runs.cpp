@@ -1,6 +1,5 @@
-// Runs: making them, finding them, and knowing which of their actions want a tick.
+// Runs: making them, answering for them, and knowing which of their actions want a tick.
 //
-// The tree of runs is walked for nearly every question, so the list of live runs is kept until a run is made or left.
 // What a state's settings say is learnt when it is first entered, once for all machines, and looked at again only when
 // the state's list of actions or transitions changes. After every change that matters the tick lists are made anew; a
 // machine whose lists are all empty switches its frame callbacks off and takes its time from the frame clocks.
@@ -71,14 +70,12 @@ void SCRun::reset() {
 	idle_ticks.clear();
 	physics_ticks.clear();
 	finishes = 0;
-	alive = true;
 	inner_finished = false;
 	finish_told = false;
 	is_timed = false;
 	awaits_turn = false;
 	kept_event = StringName();
 	kept_data = Variant();
-	children.clear();
 	for (Action &action : actions) {
 		action.memory.clear();
 		if (action.remembers) {
@@ -191,7 +188,7 @@ static T *replace(std::unique_ptr<T> &r_known, std::unique_ptr<T> &&p_learnt, st
 	return r_known.get();
 }
 
-SCActionList *SCMachineBase::action_list_of(SCMachineState *p_state) {
+static SCActionList *action_list_of(SCMachineState *p_state) {
 	SCStateKnowledge &known = knowledge_of(p_state);
 	if (known.actions && known.actions->seen.is_still(p_state->actions)) {
 		return known.actions.get();
@@ -219,7 +216,7 @@ static std::unique_ptr<SCStateFacts> learn_state(SCMachineState *p_state) {
 	return facts;
 }
 
-SCStateFacts *SCMachineBase::state_facts_of(SCMachineState *p_state) {
+SCStateFacts *facts_of(SCMachineState *p_state) {
 	SCStateKnowledge &known = knowledge_of(p_state);
 	if (known.facts && known.facts->seen.is_still(p_state->transitions)) {
 		return known.facts.get();
@@ -257,42 +254,17 @@ SCMachineState *SCMachineBase::child_toward(SCMachineState *p_ancestor, SCMachin
 	return p_state;
 }
 
-/// One that the same state had before needs the least work.
-SCRun *SCMachineBase::new_record(SCMachineState *p_state) {
-	SCRun *run;
-	if (pool.empty()) {
-		run = new SCRun;
-	} else {
-		const auto same = std::find_if(
-				pool.begin(), pool.end(), [p_state](const SCRun *p_run) { return p_run->state.ptr() == p_state; });
-		if (same != pool.end()) {
-			std::swap(*same, pool.back());
-		}
-		run = pool.back();
-		pool.pop_back();
-	}
-	if (run->state.ptr() != p_state) {
-		run->state = Ref<SCMachineState>(p_state);
-	}
-	return run;
-}
-
 SCRun *SCMachineBase::make_run(SCMachineState *p_state, SCRun *p_parent, uint32_t p_slot,
 		const std::vector<SCMachineState *> &p_targets, std::vector<SCRun *> &r_made) {
 	SCActionList *list = action_list_of(p_state);
-	SCRun *run = new_record(p_state);
+	SCStateFacts *facts = facts_of(p_state);
+	SCRun *run = runs.put_in(p_state, p_parent, p_slot);
 	run->list = list;
-	run->facts = state_facts_of(p_state);
+	run->facts = facts;
 	run->actions.resize(list->actions.size());
-	run->serial = ++last_serial;
 	run->place_in_time = ++SCMachineShared::get().runs_made;
 	run->enter_time = machine_time();
-	run->entries_on_way = entries_on_way;
-	run->entered_in_frame = guarded_frame;
-	run->parent = p_parent;
-	run->parent_slot = p_slot;
-	(p_parent ? p_parent->children[p_slot] : root) = run;
-	live_is_stale = true;
+	run->entered_at = loop_guard.here();
 	for (const SCActionList::Watched &watched : list->watched) {
 		if (!_core_watches(watched.variable)) {
 			watched_variables.push_back(watched.variable);
@@ -300,14 +272,14 @@ SCRun *SCMachineBase::make_run(SCMachineState *p_state, SCRun *p_parent, uint32_
 		}
 	}
 	r_made.push_back(run);
-	if (!run->facts->has_inner_states) {
+	if (!facts->has_inner_states) {
 		return run;
 	}
 
 	// Each region starts in the state that leads to where the switch is going, or else in its own first one.
 	const Array starts = p_state->inner_starts();
-	run->children.assign((size_t)starts.size(), nullptr);
-	for (uint32_t slot = 0; slot < run->children.size(); slot++) {
+	runs.make_room_inside(run, (size_t)starts.size());
+	for (uint32_t slot = 0; slot < run->get_children().size(); slot++) {
 		SCMachineState *inner = Object::cast_to<SCMachineState>(starts[slot].get_validated_object());
 		for (SCMachineState *wanted : p_targets) {
 			if (wanted != p_state && p_state->inner_slot_of(wanted) == (int64_t)slot) {
@@ -317,7 +289,7 @@ SCRun *SCMachineBase::make_run(SCMachineState *p_state, SCRun *p_parent, uint32_
 		}
 		const auto is_around = [inner](const SCRun *p_run) {
 			while (p_run && p_run->state.ptr() != inner) {
-				p_run = p_run->parent;
+				p_run = p_run->get_parent();
 			}
 			return p_run != nullptr;
 		};
@@ -329,87 +301,13 @@ SCRun *SCMachineBase::make_run(SCMachineState *p_state, SCRun *p_parent, uint32_
 	return run;
 }
 
-void SCMachineBase::recycle_left_runs(uint64_t p_newer_than) {
-	constexpr size_t MOST_POOLED = 32;
-	// Letting a run's things go can run somebody else's code, which may leave further runs.
-	while (!left.empty() && left.back()->serial > p_newer_than) {
-		SCRun *run = left.back();
-		left.pop_back();
-		if (pool.size() >= MOST_POOLED) {
-			delete run;
-			continue;
-		}
-		run->reset();
-		pool.push_back(run);
-	}
-}
-
-// ---- Finding runs ----
-
-const std::vector<SCRun *> &SCMachineBase::live_runs() {
-	if (!live_is_stale) {
-		return live;
-	}
-	live.clear();
-	live_is_stale = false;
-	if (!root) {
-		return live;
-	}
-	// A run stands before its children, and they in their order.
-	live.push_back(root);
-	if (root->children.empty()) {
-		return live;
-	}
-	for (SCRun *run = root;;) {
-		const auto next_child = [&live = live](SCRun *p_parent, size_t p_from) -> SCRun * {
-			for (size_t i = p_from; i < p_parent->children.size(); i++) {
-				if (p_parent->children[i] && p_parent->children[i]->alive) {
-					live.push_back(p_parent->children[i]);
-					return p_parent->children[i];
-				}
-			}
-			return nullptr;
-		};
-		SCRun *next = next_child(run, 0);
-		while (!next && run != root) {
-			next = next_child(run->parent, run->parent_slot + 1);
-			run = run->parent;
-		}
-		if (!next) {
-			return live;
-		}
-		run = next;
-	}
-}
-
-SCRun *SCMachineBase::find_run(int64_t p_serial) {
-	if (p_serial < 1) {
-		return nullptr;
-	}
-	for (SCRun *run : live_runs()) {
-		if (run->serial == (uint64_t)p_serial) {
-			return run->alive ? run : nullptr;
-		}
-	}
-	return nullptr;
-}
-
-SCRun *SCMachineBase::run_of_state(const Object *p_state) {
-	for (SCRun *run : live_runs()) {
-		if (run->state.ptr() == p_state) {
-			return run;
-		}
-	}
-	return nullptr;
-}
-
 SCRun *SCMachineBase::asked_run() {
 	if (calling) {
 		return calling;
 	}
 	arrive();
-	const std::vector<SCRun *> &runs = live_runs();
-	return runs.empty() ? nullptr : runs.back();
+	const std::vector<SCRun *> &live = runs.live();
+	return live.empty() ? nullptr : live.back();
 }
 
 // ---- What wants a tick ----
@@ -421,15 +319,12 @@ void SCMachineBase::refresh_ticking() {
 	}
 }
 
-void SCMachineBase::refresh_ticking_if_stale() {
-	if (!std::exchange(ticking_is_stale, false)) {
-		return;
-	}
+void SCMachineBase::list_ticking() {
 	bool any_idle = false;
 	bool any_physics = false;
 	watched_variables.clear();
 	if (begun) {
-		for (SCRun *run : live_runs()) {
+		for (SCRun *run : runs.live()) {
 			for (const SCActionList::Watched &watched : run->list->watched) {
 				if (!_core_watches(watched.variable)) {
 					watched_variables.push_back(watched.variable);
@@ -454,13 +349,9 @@ void SCMachineBase::refresh_ticking_if_stale() {
 
 	// Whoever drives the machine's time is off now, so a frame clock takes over; or it is on again.
 	if (!begun || paused || (physics_tick ? wants_physics : wants_idle)) {
-		settle_game_time();
-		return;
-	}
-	if (stopped_at < 0.0 && !disabled) {
-		clock = frame_clock_of(this, physics_tick);
-		stopped_at = frame_clocks[clock];
-		clock_tick = frame_clock_ticks[physics_tick];
+		clock.wake(physics_tick);
+	} else if (!clock.is_asleep() && !disabled) {
+		clock.fall_asleep(physics_tick, runs_through_pause(this));
 	}
 }
 
@@ -479,20 +370,6 @@ void SCMachineBase::switch_frames(bool p_idle, bool p_physics) {
 	}
 }
 
-void SCMachineBase::settle_game_time() {
-	if (stopped_at >= 0.0) {
-		game_time = machine_time();
-		stopped_at = -1.0;
-		// Woken before its turn in a frame, the machine has that frame's time already.
-		const uint64_t tick_now = frame_clock_ticks[physics_tick];
-		clock_tick = clock_tick == tick_now ? 0 : tick_now;
-	}
-}
-
-double SCMachineBase::machine_time() const {
-	return stopped_at < 0.0 ? game_time : game_time + std::max(0.0, frame_clocks[clock] - stopped_at);
-}
-
 bool SCMachineBase::is_switched_off() const {
 	return !Engine::get_singleton()->is_editor_hint() && effective_process_mode(this) == PROCESS_MODE_DISABLED;
 }
@@ -507,10 +384,10 @@ void SCMachineBase::process_mode_changed() {
 		call_deferred(SC_NAME("_tell_pending_watchers"));
 	}
 	const bool now_disabled = is_switched_off();
-	if (stopped_at < 0.0 && disabled == now_disabled) {
+	if (!clock.is_asleep() && disabled == now_disabled) {
 		return;
 	}
-	settle_game_time();
+	clock.wake(physics_tick);
 	disabled = now_disabled;
 	refresh_ticking();
 }
@@ -524,7 +401,7 @@ Array SCMachineBase::new_state_array() {
 Array SCMachineBase::active_chain() {
 	arrive();
 	Array chain = new_state_array();
-	for (const SCRun *run = root; run; run = run->children.empty() ? nullptr : run->children[0]) {
+	for (const SCRun *run = runs.root(); run; run = run->get_children().empty() ? nullptr : run->get_children()[0]) {
 		chain.push_back(run->state);
 	}
 	return chain;
@@ -533,7 +410,7 @@ Array SCMachineBase::active_chain() {
 Array SCMachineBase::active_states() {
 	arrive();
 	Array states = new_state_array();
-	for (const SCRun *run : live_runs()) {
+	for (const SCRun *run : runs.live()) {
 		states.push_back(run->state);
 	}
 	return states;
@@ -541,17 +418,15 @@ Array SCMachineBase::active_states() {
 
 bool SCMachineBase::is_in_state(const Ref<Resource> &p_state) {
 	arrive();
-	return run_of_state(p_state.ptr()) != nullptr;
+	return runs.find_state(p_state.ptr()) != nullptr;
 }
 
-int64_t SCMachineBase::_core_live_runs() { return (int64_t)live_runs().size(); }
+int64_t SCMachineBase::_core_live_runs() { return (int64_t)runs.live().size(); }
 
 Array SCMachineBase::live_rows() {
 	Hold hold(this);
-	std::vector<SCRun *> &runs = hold.scratch().runs;
-	runs = live_runs();
 	Array rows;
-	for (const SCRun *run : runs) {
+	for (const SCRun *run : hold.live_runs()) {
 		for (uint32_t i = 0; i < run->actions.size(); i++) {
 			const SCActionFacts &facts = run->list->actions[i];
 			if (!facts.object) {
@@ -571,7 +446,7 @@ Array SCMachineBase::live_rows() {
 
 std::vector<Object *> SCMachineBase::actions_at_work() {
 	std::vector<Object *> at_work;
-	for (const SCRun *run : live_runs()) {
+	for (const SCRun *run : runs.live()) {
 		for (uint32_t i = 0; i < run->actions.size(); i++) {
 			if (run->actions[i].entered && !run->actions[i].finished) {
 				at_work.push_back(run->list->actions[i].object);
@@ -583,7 +458,7 @@ std::vector<Object *> SCMachineBase::actions_at_work() {
 
 Object *SCMachineBase::action_without_time() {
 	const SCRun *around = asked_run();
-	for (const SCRun *run : live_runs()) {
+	for (const SCRun *run : runs.live()) {
 		for (uint32_t i = 0; i < run->actions.size() && around->state->contains(run->state.ptr()); i++) {
 			if (run->waits_for_time(i)) {
 				return run->list->actions[i].object;
@@ -650,7 +525,7 @@ bool SCMachineBase::is_finished(int p_index) {
 	return run && run->has_action(p_index) && run->actions[(size_t)p_index].finished;
 }
 
-bool SCMachineBase::still_here() const { return calling && calling->alive && begun; }
+bool SCMachineBase::still_here() const { return calling && calling->is_alive() && begun; }
 
 Dictionary SCMachineBase::slot(int p_index) {
 	const Dictionary memory = slot_to_keep(p_index);
@@ -693,6 +568,7 @@ SCOwnMemory &SCMachineBase::own_memory(int p_index, SCMakeMemory p_make) {
 }
 
 Dictionary SCMachineBase::_core_root_slot(int p_index) {
+	SCRun *root = runs.root();
 	if (!root || !root->has_action(p_index)) {
 		return Dictionary();
 	}

@@ -30,27 +30,23 @@ void SCMachineBase::tick(double p_delta, bool p_physics) {
 		advance_runs(p_delta, p_physics);
 		return;
 	}
-	const uint64_t counted_tick = std::exchange(clock_tick, 0);
-	if (!counted_tick || counted_tick != frame_clock_ticks[p_physics]) {
-		game_time += p_delta;
-	}
+	clock.go_on_with_frame(p_physics, p_delta);
 	advance_runs(p_delta, p_physics);
 	report_values_if_changed();
 }
 
 void SCMachineBase::advance_runs(double p_delta, bool p_physics) {
 	Hold hold(this);
-	ScratchLists &lists = hold.scratch();
-	lists.take_runs(live_runs(), root);
+	std::vector<uint32_t> &indices = hold.scratch().indices;
 	bool changed = false;
-	for (SCRun *run : lists.runs) {
-		if (!run->alive) {
+	for (SCRun *run : hold.live_runs()) {
+		if (!run->is_alive()) {
 			continue;
 		}
 		refresh_ticking_if_stale();
 		const SCTicks &ticks = p_physics ? run->physics_ticks : run->idle_ticks;
-		lists.indices.assign(ticks.begin(), ticks.end());
-		if (!advance_run(run, lists.indices, p_delta, p_physics, changed)) {
+		indices.assign(ticks.begin(), ticks.end());
+		if (!advance_run(run, indices, p_delta, p_physics, changed)) {
 			return;
 		}
 	}
@@ -87,14 +83,14 @@ bool SCMachineBase::advance_run(
 			update_action(p_run, i, elapsed);
 		}
 
-		if (p_run->alive && p_run->finishes != finishes_before) {
+		if (p_run->is_alive() && p_run->finishes != finishes_before) {
 			r_changed = true;
 			follow_finish(p_run, i, p_physics);
 		}
 		if (!current_state) {
 			return false;
 		}
-		if (!p_run->alive) {
+		if (!p_run->is_alive()) {
 			return true;
 		}
 	}
@@ -105,7 +101,7 @@ bool SCMachineBase::advance_run(
 void SCMachineBase::follow_finish(SCRun *p_run, uint32_t p_index, bool p_physics) {
 	calling = p_run;
 	start_waiting_actions(p_run, p_index, p_physics);
-	if (p_run->alive) {
+	if (p_run->is_alive()) {
 		check_run_finished(p_run);
 	}
 }

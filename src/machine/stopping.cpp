@@ -36,16 +36,13 @@ void SCMachineBase::stop_now() {
 	held_events.clear();
 	held_writes.clear();
 	waiting.clear();
-	if (root) {
-		SCRun *stopped = root;
+	if (SCRun *stopped = runs.root()) {
 		leave_run(stopped);
-		root = nullptr;
-		left.push_back(stopped);
+		runs.take_out(stopped);
 	}
 	_core_clear_resume_states();
 	const WhenLeft wanted = std::exchange(when_left, NOTHING);
 	has_waiting_checks = false;
-	live_is_stale = true;
 	current_state = nullptr;
 	given_state.unref();
 	begun = waits_for_record = false;
@@ -74,7 +71,7 @@ void SCMachineBase::apply_deferred_stop() {
 
 static void collect_innermost(const SCRun *p_run, Array &r_states) {
 	bool any = false;
-	for (const SCRun *child : p_run->children) {
+	for (const SCRun *child : p_run->get_children()) {
 		if (child) {
 			any = true;
 			collect_innermost(child, r_states);
@@ -91,8 +88,8 @@ Array SCMachineBase::_core_let_go() {
 	Array states;
 	if (is_arriving) {
 		states = resume_states;
-	} else if (begun && root) {
-		collect_innermost(root, states);
+	} else if (begun && runs.root()) {
+		collect_innermost(runs.root(), states);
 	} else {
 		return states;
 	}
@@ -125,7 +122,7 @@ void SCMachineBase::resume_in(const Array &p_leaves, const std::function<void(SC
 	const Ref<SCMachineState> first = leaves.is_empty() ? Ref<SCMachineState>() : Ref<SCMachineState>(leaves[0]);
 	const Move move(this);
 	SCMachineState *previous = nullptr;
-	if (first.is_null() || !check_loop_limit(first.ptr()) || !leave_spot({nullptr, 0, root}, previous)) {
+	if (first.is_null() || !check_loop_limit(first.ptr()) || !leave_spot({nullptr, 0, runs.root()}, previous)) {
 		return;
 	}
 	ScratchLists &lists = hold.scratch();

@@ -25,13 +25,11 @@ void SCMachineBase::_core_begin(
 		const Array &p_design, bool p_physics_tick, bool p_debug_log, int p_loop_limit, Dictionary p_values) {
 	physics_tick = p_physics_tick;
 	debug_log = p_debug_log;
-	loop_limit = p_loop_limit;
+	loop_guard.set_limit(p_loop_limit);
 	value_table = p_values;
 	compile_values(p_values);
 	paused = false;
-	last_event_name = StringName();
-	last_data = Variant();
-	last_sender = 0;
+	taken_event = {};
 	way.clear();
 	former.clear();
 	knows_way_back.reset();
@@ -119,7 +117,7 @@ void SCMachineBase::go(const Ref<Resource> &p_state, bool p_back) {
 	arrive();
 	// A reference of its own, since the given one may go while the old states are left.
 	const Ref<SCMachineState> target = p_state;
-	if (target.is_null() || target == current_state || !begun || leaving > 0) {
+	if (target.is_null() || target == current_state || !may_switch()) {
 		return;
 	}
 	if (must_wait()) {
@@ -128,8 +126,8 @@ void SCMachineBase::go(const Ref<Resource> &p_state, bool p_back) {
 	}
 	const Move move(this);
 	if (check_loop_limit(target.ptr())) {
-		forget_last_event();
-		switch_to_state(target.ptr(), led_by(StringName()), p_back);
+		taken_event = {};
+		move.switch_to(target.ptr(), led_by(StringName()), p_back);
 	}
 }
 
@@ -146,64 +144,64 @@ void SCMachineBase::restart_state(const Ref<Resource> &p_state) {
 	const Hold hold(this);
 	arrive();
 	const Ref<SCMachineState> target = p_state;
-	if (target.is_null() || !begun || leaving > 0) {
+	if (target.is_null() || !may_switch()) {
 		return;
 	}
 	if (must_wait()) {
 		wait_for_room(nullptr, [this, target](SCRun *) { restart_state(target); });
 		return;
 	}
-	SCRun *run = run_of_state(target.ptr());
+	SCRun *run = runs.find_state(target.ptr());
 	if (!run) {
 		go_to_state(target);
 		return;
 	}
 	const Move move(this);
 	if (check_loop_limit(target.ptr())) {
-		forget_last_event();
-		restart_run(run, led_by(StringName()));
+		taken_event = {};
+		move.restart(run, led_by(StringName()));
 	}
-}
-
-/// The coming switch is caused by no event.
-void SCMachineBase::forget_last_event() {
-	last_event_name = StringName();
-	last_data = Variant();
-	last_sender = 0;
 }
 
 // ---- The switch ----
 
-void SCMachineBase::switch_to_state(SCMachineState *p_target, const SCWayHere &p_way_here, bool p_back) {
+/// The state itself isn't on the way any more then.
+static void take_back_to(std::vector<Ref<SCMachineState>> &r_way, const SCMachineState *p_state) {
+	bool is_there = false;
+	while (!r_way.empty() && !is_there) {
+		is_there = r_way.back() == p_state;
+		r_way.pop_back();
+	}
+}
+
+void SCMachineBase::Move::switch_to(SCMachineState *p_target, const SCWayHere &p_way_here, bool p_back) const {
 	SCMachineState *entered = p_target;
-	Spot spot{nullptr, 0, root};
-	if (!owners.empty() && !find_spot(entered, spot)) {
+	Spot spot{nullptr, 0, machine.runs.root()};
+	if (!machine.owners.empty() && !machine.find_spot(entered, spot)) {
 		return;
 	}
-	Hold hold(this);
+	Hold hold(&machine);
 	ScratchLists &lists = hold.scratch();
 	SCMachineState *previous = nullptr;
-	note_way_back(spot, entered, p_way_here.by);
-	if (!leave_spot(spot, previous)) {
+	machine.note_way_back(spot, entered, p_way_here.by);
+	if (!machine.leave_spot(spot, previous)) {
 		return;
 	}
 	lists.targets.push_back(p_target);
-	Ref<SCMachineState> came_from(previous ? previous : current_state);
-	if (make_run(entered, spot.parent, spot.slot, lists.targets, lists.runs)->is_on_first_chain()) {
+	Ref<SCMachineState> came_from(previous ? previous : machine.current_state);
+	if (machine.make_run(entered, spot.parent, spot.slot, lists.targets, lists.runs)->is_on_first_chain()) {
 		if (p_back) {
-			take_way_back_to(p_target);
+			take_back_to(machine.way, p_target);
 		} else {
-			extend_way(current_state);
+			machine.extend_way(machine.current_state);
 		}
-		came_from = end_of_way();
+		came_from = machine.end_of_way();
 	}
 	for (SCRun *run : lists.runs) {
 		run->way_here = p_way_here;
 	}
-	begin_runs(previous, lists.runs, came_from);
+	machine.begin_runs(previous, lists.runs, came_from);
 }
-
-// ---- The way here ----
 
 void SCMachineBase::extend_way(SCMachineState *p_by) {
 	constexpr size_t STEPS_KEPT = 32;
@@ -217,21 +215,12 @@ void SCMachineBase::extend_way(SCMachineState *p_by) {
 	way.emplace_back(p_by);
 }
 
-/// The state itself isn't on the way any more then.
-void SCMachineBase::take_way_back_to(const SCMachineState *p_state) {
-	bool is_there = false;
-	while (!way.empty() && !is_there) {
-		is_there = way.back() == p_state;
-		way.pop_back();
-	}
-}
-
 Ref<SCMachineState> SCMachineBase::end_of_way() const { return way.empty() ? Ref<SCMachineState>() : way.back(); }
 
 /// Finds where the way to a state branches off from the states that the machine is in, and which state is entered there:
 /// the outermost one that isn't active yet. False when there is none, or the design has no place for it.
 bool SCMachineBase::find_spot(SCMachineState *&r_entered, Spot &r_spot) {
-	if (run_of_state(r_entered)) {
+	if (runs.find_state(r_entered)) {
 		return false;
 	}
 	// A faulty design can have states that lie in one another, so the way up isn't walked for ever.
@@ -240,12 +229,12 @@ bool SCMachineBase::find_spot(SCMachineState *&r_entered, Spot &r_spot) {
 		if (!owner) {
 			return true;
 		}
-		if (SCRun *around = run_of_state(owner)) {
+		if (SCRun *around = runs.find_state(owner)) {
 			const int64_t slot = owner->inner_slot_of(r_entered);
-			if (slot < 0 || slot >= (int64_t)around->children.size()) {
+			if (slot < 0 || slot >= (int64_t)around->get_children().size()) {
 				return false;
 			}
-			r_spot = {around, (uint32_t)slot, around->children[(size_t)slot]};
+			r_spot = {around, (uint32_t)slot, around->get_children()[(size_t)slot]};
 			return true;
 		}
 		r_entered = owner;
@@ -271,23 +260,23 @@ static void keep_last_checks(SCRun *p_from, SCRun *p_to) {
 	}
 }
 
-void SCMachineBase::restart_run(SCRun *p_run, const SCWayHere &p_way_here) {
-	Hold hold(this);
+void SCMachineBase::Move::restart(SCRun *p_run, const SCWayHere &p_way_here) const {
+	Hold hold(&machine);
 	ScratchLists &lists = hold.scratch();
-	const Spot spot{p_run->parent, p_run->parent_slot, p_run};
+	const Spot spot{p_run->get_parent(), p_run->get_parent_slot(), p_run};
 	SCMachineState *previous = nullptr;
-	note_way_back(spot, p_run->state.ptr(), p_way_here.by);
-	if (!leave_spot(spot, previous)) {
+	machine.note_way_back(spot, p_run->state.ptr(), p_way_here.by);
+	if (!machine.leave_spot(spot, previous)) {
 		return;
 	}
 	if (p_run->is_on_first_chain()) {
 		// What went on inside is over.
-		take_way_back_to(p_run->came_from.ptr());
-		extend_way(p_run->came_from.ptr());
+		take_back_to(machine.way, p_run->came_from.ptr());
+		machine.extend_way(p_run->came_from.ptr());
 	}
-	keep_last_checks(p_run, make_run(p_run->state.ptr(), spot.parent, spot.slot, lists.targets, lists.runs));
+	keep_last_checks(p_run, machine.make_run(p_run->state.ptr(), spot.parent, spot.slot, lists.targets, lists.runs));
 	lists.runs.front()->way_here = p_way_here;
-	begin_runs(previous, lists.runs, p_run->came_from.is_valid() ? p_run->came_from : p_run->state);
+	machine.begin_runs(previous, lists.runs, p_run->came_from.is_valid() ? p_run->came_from : p_run->state);
 }
 
 /// Leaves the run that stands where another is wanted. False when the machine stopped or started anew instead.
@@ -299,8 +288,7 @@ bool SCMachineBase::leave_spot(const Spot &p_spot, SCMachineState *&r_previous) 
 		r_previous = p_spot.run->innermost_state();
 	}
 	leave_run(p_spot.run);
-	(p_spot.parent ? p_spot.parent->children[p_spot.slot] : root) = nullptr;
-	left.push_back(p_spot.run);
+	runs.take_out(p_spot.run);
 	if (leaving > 0 || when_left == NOTHING) {
 		return true;
 	}
@@ -318,36 +306,28 @@ void SCMachineBase::begin_runs(
 			run->previous = Ref<SCMachineState>(previous);
 		}
 		run->came_from = p_came_from;
-		run->entering_event = last_event_name;
+		run->entering_event = taken_event.name;
 		run->awaits_turn = true;
 	}
-	current_state = root->innermost_state();
+	current_state = runs.root()->innermost_state();
 	if (is_debugger_active() || debug_log || has_connections(SC_NAME("state_changed"))) {
 		announce_state_change(Ref<SCMachineState>(before), p_made.front());
 	}
 
 	for (SCRun *run : p_made) {
-		if (run->alive) {
+		if (run->is_alive()) {
 			run->awaits_turn = false;
 			enter_run_actions(run);
-			follow_kept_event(run);
+		}
+		// What others that were entered with it have sent before its turn.
+		if (run->is_alive() && !run->kept_event.is_empty()) {
+			const StringName event = std::exchange(run->kept_event, StringName());
+			take_transition(run, event, std::exchange(run->kept_data, Variant()));
 		}
 	}
-	for (size_t i = p_made.size(); i-- > 0;) {
-		if (p_made[i]->alive) {
-			check_run_finished(p_made[i]);
-		}
-	}
+	check_runs_finished(p_made);
 	refresh_ticking();
 	check_waiting_runs();
-}
-
-/// What others that were entered with the run have sent before its turn.
-void SCMachineBase::follow_kept_event(SCRun *p_run) {
-	if (p_run->alive && !p_run->kept_event.is_empty()) {
-		const StringName event = std::exchange(p_run->kept_event, StringName());
-		take_transition(p_run, event, std::exchange(p_run->kept_data, Variant()));
-	}
 }
 
 void SCMachineBase::announce_state_change(const Ref<SCMachineState> &p_before, const SCRun *p_first) {
@@ -384,7 +364,7 @@ String SCMachineBase::path_text() const { return is_inside_tree() ? String(get_p
 
 int SCMachineBase::find_transition(SCRun *p_run, const StringName &p_event, SCMachineState *&r_target) {
 	SCMachineState *own = p_run->state.ptr();
-	p_run->facts = state_facts_of(own);
+	p_run->facts = facts_of(own);
 	if (!p_run->facts->hears_finished && p_event == SC_NAME("FINISHED")) {
 		return -1;
 	}
@@ -395,7 +375,7 @@ int SCMachineBase::find_transition(SCRun *p_run, const StringName &p_event, SCMa
 		}
 		r_target = named_state(transitions[i].to_state);
 		// A state that is active elsewhere, in another region or around this one, can't be gone to.
-		if (r_target && (r_target == own || !run_of_state(r_target))) {
+		if (r_target && (r_target == own || !runs.find_state(r_target))) {
 			return (int)i;
 		}
 		if (!r_target && !std::exchange(transitions[i].is_reported, true)) {
@@ -423,11 +403,11 @@ bool SCMachineBase::take_transition(SCRun *p_run, const StringName &p_event, con
 	}
 
 	const SCWayHere way_here = led_by(event, p_run);
-	last_event_name = event;
-	last_data = p_data;
+	taken_event.name = event;
+	taken_event.data = p_data;
 	const auto &senders = SCMachineShared::get().senders;
 	const auto sender = senders.find(event);
-	last_sender = sender == senders.end() ? 0 : sender->second;
+	taken_event.sender = sender == senders.end() ? 0 : sender->second;
 
 	if (taken->store_data_in.is_empty() || p_data.get_type() == Variant::NIL) {
 		follow_transition(p_run, target, way_here);
@@ -437,7 +417,7 @@ bool SCMachineBase::take_transition(SCRun *p_run, const StringName &p_event, con
 	const StringName store_in = taken->store_data_in;
 	const Ref<SCMachineState> kept = target;
 	const bool stored_new = call(SC_NAME("_core_store_event_data"), store_in, p_data);
-	const uint64_t newest_before = last_serial;
+	const uint64_t newest_before = runs.newest_serial();
 	follow_transition(p_run, target, way_here);
 	if (stored_new && _core_is_watching()) {
 		hear_of(store_in, (int64_t)newest_before);
@@ -446,7 +426,7 @@ bool SCMachineBase::take_transition(SCRun *p_run, const StringName &p_event, con
 }
 
 void SCMachineBase::follow_transition(SCRun *p_run, SCMachineState *p_target, const SCWayHere &p_way_here) {
-	if (!begun || leaving > 0) {
+	if (!may_switch()) {
 		return;
 	}
 	const Move move(this);
@@ -454,18 +434,18 @@ void SCMachineBase::follow_transition(SCRun *p_run, SCMachineState *p_target, co
 		return;
 	}
 	// Storing the event's data can have led elsewhere already.
-	SCRun *own = p_run->alive ? p_run : run_of_state(p_run->state.ptr());
+	SCRun *own = p_run->is_alive() ? p_run : runs.find_state(p_run->state.ptr());
 	if (own && own->state.ptr() == p_target) {
-		restart_run(own, p_way_here);
+		move.restart(own, p_way_here);
 	} else {
-		switch_to_state(p_target, p_way_here);
+		move.switch_to(p_target, p_way_here);
 	}
 }
 
 /// Whether everything that runs inside the run has come to its end.
 static bool inner_states_finished(const SCRun *p_run) {
-	return std::all_of(p_run->children.begin(), p_run->children.end(), [](const SCRun *child) {
-		return child && child->alive && child->facts->is_end_state && child->is_at_its_end();
+	return std::all_of(p_run->get_children().begin(), p_run->get_children().end(), [](const SCRun *child) {
+		return child && child->is_alive() && child->facts->is_end_state && child->is_at_its_end();
 	});
 }
 
@@ -480,10 +460,17 @@ void SCMachineBase::check_run_finished(SCRun *p_run) {
 		wait_for_room(p_run, [this](SCRun *run) { check_run_finished(run); });
 		return;
 	}
-	const int entries_before = entries_on_way;
-	entries_on_way = entries_on_way_of(p_run);
+	const SCLoopGuard::Row row(loop_guard, loop_guard.further_along(p_run->entered_at));
 	tell_finished(p_run);
-	entries_on_way = entries_before;
+}
+
+/// An inner one comes before those around it.
+void SCMachineBase::check_runs_finished(const std::vector<SCRun *> &p_runs) {
+	for (size_t i = p_runs.size(); i-- > 0;) {
+		if (p_runs[i]->is_alive()) {
+			check_run_finished(p_runs[i]);
+		}
+	}
 }
 
 /// Says once for a state that it waits for FINISHED in vain.
@@ -502,8 +489,8 @@ static void warn_when_endless(const SCMachineBase *p_machine, const SCRun *p_run
 
 /// Tells that the run finished, and those around it that finish with it, until one of them leads elsewhere.
 void SCMachineBase::tell_finished(SCRun *p_run) {
-	for (SCRun *run = p_run; run && run->alive; run = run->parent) {
-		const bool has_children = !run->children.empty();
+	for (SCRun *run = p_run; run && run->is_alive(); run = run->get_parent()) {
+		const bool has_children = !run->get_children().empty();
 		if (has_children) {
 			run->inner_finished = inner_states_finished(run);
 		}
@@ -524,7 +511,7 @@ void SCMachineBase::tell_finished(SCRun *p_run) {
 			const Calling outside(this, nullptr);
 			emit_signal(SC_NAME("state_finished"), run->state);
 		}
-		if (!run->alive) {
+		if (!run->is_alive()) {
 			return;
 		}
 		if (take_transition(run, SC_NAME("FINISHED"), Variant())) {
@@ -539,11 +526,5 @@ void SCMachineBase::check_waiting_runs() {
 		return;
 	}
 	Hold hold(this);
-	std::vector<SCRun *> &runs = hold.scratch().runs;
-	runs = live_runs();
-	for (size_t i = runs.size(); i-- > 0;) {
-		if (runs[i]->alive) {
-			check_run_finished(runs[i]);
-		}
-	}
+	check_runs_finished(hold.live_runs());
 }

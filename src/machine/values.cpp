@@ -23,6 +23,48 @@ static bool same_value(const Variant &p_a, const Variant &p_b) {
 	return p_a.get_type() == p_b.get_type() && p_a == p_b;
 }
 
+/// One variable of a machine.
+class SCMachineBase::Variable {
+	SCMachineBase &machine;
+	const StringName &name;
+
+	void clamp_dependents() const;
+
+public:
+	Variable(SCMachineBase *p_machine, const StringName &p_name) : machine(*p_machine), name(p_name) {}
+
+	/// As it is, without a first state's say.
+	Variant held(const Variant &p_fallback = Variant()) const {
+		if (machine.values_compiled) {
+			const Variant *value = machine.values.find(name);
+			return value ? *value : p_fallback;
+		}
+		return machine.value_table.get(name, p_fallback);
+	}
+	/// Puts the value in the place of the one that the variable has. False when the machine lacks the variable, which it then
+	/// gets.
+	bool exchange(Variant &r_value) const {
+		if (!machine.values_compiled) {
+			const bool existed = machine.value_table.has(name);
+			const Variant old = machine.value_table.get(name, Variant());
+			machine.value_table[name] = r_value;
+			r_value = old;
+			return existed;
+		}
+		if (Variant *value = machine.values.find(name)) {
+			std::swap(*value, r_value);
+			return true;
+		}
+		machine.values.add(name, r_value);
+		r_value = Variant();
+		return false;
+	}
+	bool store(Variant &r_value) const;
+	void note_unheard(const Variant &p_known) const;
+	bool take_unheard() const;
+	void follow_write(bool p_is_news) const;
+};
+
 // ---- Where the values lie ----
 
 void SCMachineBase::compile_values(const Dictionary &p_values) {
@@ -62,15 +104,7 @@ Variant SCMachineBase::get_value(const StringName &p_variable_name, const Varian
 	if (!values_compiled) {
 		learn_values();
 	}
-	return held_value(p_variable_name, p_fallback);
-}
-
-Variant SCMachineBase::held_value(const StringName &p_variable_name, const Variant &p_fallback) const {
-	if (values_compiled) {
-		const Variant *held = values.find(p_variable_name);
-		return held ? *held : p_fallback;
-	}
-	return value_table.get(p_variable_name, p_fallback);
+	return Variable(this, p_variable_name).held(p_fallback);
 }
 
 bool SCMachineBase::has_value(const StringName &p_variable_name) {
@@ -87,7 +121,7 @@ Variant SCMachineBase::_limit_value(const Variant &p_bound) {
 	if (p_bound.get_type() == Variant::NIL || p_bound.get_type() == Variant::FLOAT) {
 		return p_bound;
 	}
-	const Variant held = held_value(p_bound);
+	const Variant held = Variable(this, p_bound).held();
 	return is_number(held) ? Variant((double)held) : Variant();
 }
 
@@ -133,131 +167,113 @@ void SCMachineBase::set_value(const StringName &p_variable_name, const Variant &
 void SCMachineBase::set_within_limits(const StringName &p_variable_name, const Variant &p_value, bool p_tells) {
 	const Hold hold(this);
 	const Cause cause;
+	const Variable variable(this, p_variable_name);
 	Variant known = p_value;
-	const bool is_news = store(p_variable_name, known) && p_tells;
+	const bool is_news = variable.store(known) && p_tells;
 	if (shares.is_empty() || !shares.has(p_variable_name)) {
-		follow_write(p_variable_name, is_news);
+		variable.follow_write(is_news);
 		return;
 	}
 	if (is_news) {
-		note_unheard(p_variable_name, known);
+		variable.note_unheard(known);
 	}
 	pass_on(p_variable_name, p_value, this);
 }
 
 void SCMachineBase::_write(const StringName &p_variable_name, const Variant &p_value, bool p_limited) {
 	const Hold hold(this);
+	const Variable variable(this, p_variable_name);
 	Variant known = p_limited || limits.is_empty() ? p_value : _within_limits(p_variable_name, p_value);
-	const bool is_news = store(p_variable_name, known);
-	follow_write(p_variable_name, is_news);
+	variable.follow_write(variable.store(known));
 }
 
 /// The first half of a write, which runs nobody else's code. It answers whether this is news for those who watch the
 /// variable, and gives the old value, which the caller lets go of in the end: an object may go with it.
-bool SCMachineBase::store(const StringName &p_name, Variant &r_value) {
-	const bool is_watched = _core_watches(p_name);
+bool SCMachineBase::Variable::store(Variant &r_value) const {
+	const bool is_watched = machine._core_watches(name);
 	const Variant value = is_watched ? r_value : Variant();
-	const bool is_new = !exchange_value(p_name, r_value);
-	if (!values_changed) {
-		values_changed = true;
+	const bool is_new = !exchange(r_value);
+	if (!machine.values_changed) {
+		machine.values_changed = true;
 		// A machine that steps reports after its step.
-		if (is_debugger_active() && !is_processing() && !is_physics_processing()) {
-			call_deferred(SC_NAME("_send_changed_values"));
+		if (is_debugger_active() && !machine.is_processing() && !machine.is_physics_processing()) {
+			machine.call_deferred(SC_NAME("_send_changed_values"));
 		}
 	}
 	const bool is_news = is_watched && (is_new || !same_value(r_value, value));
 	if (is_news && value.get_type() == Variant::OBJECT) {
-		await_end_of(value);
+		machine.await_end_of(value);
 	}
 	return is_news;
 }
 
 /// The second half: what the variable limits is brought back within its limits, and those who watch it hear of it.
-void SCMachineBase::follow_write(const StringName &p_name, bool p_is_news) {
-	if (!limited_by.is_empty()) {
-		clamp_dependents(p_name);
+void SCMachineBase::Variable::follow_write(bool p_is_news) const {
+	if (!machine.limited_by.is_empty()) {
+		clamp_dependents();
 	}
 	if (p_is_news) {
-		hear_of(p_name);
+		machine.hear_of(name);
 	}
 }
 
-void SCMachineBase::note_unheard(const StringName &p_name, const Variant &p_known) {
-	for (const Unheard &each : unheard) {
-		if (each.variable == p_name) {
+void SCMachineBase::Variable::note_unheard(const Variant &p_known) const {
+	for (const Unheard &each : machine.unheard) {
+		if (each.variable == name) {
 			return;
 		}
 	}
-	unheard.push_back({p_name, p_known});
+	machine.unheard.push_back({name, p_known});
 }
 
 /// Whether the variable has another value now than when its watchers last heard of it.
-bool SCMachineBase::take_unheard(const StringName &p_name) {
-	const auto found =
-			std::find_if(unheard.begin(), unheard.end(), [&](const Unheard &each) { return each.variable == p_name; });
-	if (found == unheard.end()) {
+bool SCMachineBase::Variable::take_unheard() const {
+	const auto found = std::find_if(machine.unheard.begin(), machine.unheard.end(),
+			[this](const Unheard &each) { return each.variable == name; });
+	if (found == machine.unheard.end()) {
 		return false;
 	}
 	const Unheard taken = std::move(*found);
-	unheard.erase(found);
-	return !same_value(taken.known, held_value(p_name));
+	machine.unheard.erase(found);
+	return !same_value(taken.known, held());
 }
 
 /// Keeps the variables whose limits name the written one within them.
-void SCMachineBase::clamp_dependents(const StringName &p_variable_name) {
+void SCMachineBase::Variable::clamp_dependents() const {
 	constexpr int DEEPEST = 8;
-	if (clamp_depth >= DEEPEST || !limited_by.has(p_variable_name)) {
+	if (machine.clamp_depth >= DEEPEST || !machine.limited_by.has(name)) {
 		return;
 	}
-	clamp_depth++;
-	const bool limits_all = shares.has(p_variable_name);
-	const Array dependents = limited_by[p_variable_name];
+	machine.clamp_depth++;
+	const bool limits_all = machine.shares.has(name);
+	const Array dependents = machine.limited_by[name];
 	for (int64_t i = 0; i < dependents.size(); i++) {
 		const StringName dependent = dependents[i];
-		if (!has_value(dependent)) {
+		if (!machine.has_value(dependent)) {
 			continue;
 		}
-		const Variant held = held_value(dependent);
-		const Variant within = _within_limits(dependent, held);
-		if (same_value(held, within)) {
+		const Variant value = Variable(&machine, dependent).held();
+		const Variant within = machine._within_limits(dependent, value);
+		if (same_value(value, within)) {
 			// A bar that follows the variable shows its limits too.
-			if (_core_watches(dependent)) {
-				hear_of(dependent);
+			if (machine._core_watches(dependent)) {
+				machine.hear_of(dependent);
 			}
 			continue;
 		}
 		// What all machines are limited by limits a global variable for all, also for those that start later.
-		if (limits_all && shares.has(dependent)) {
-			set_within_limits(dependent, within, true);
+		if (limits_all && machine.shares.has(dependent)) {
+			machine.set_within_limits(dependent, within, true);
 		} else {
-			_write(dependent, within);
+			machine._write(dependent, within);
 		}
 	}
-	clamp_depth--;
-}
-
-/// Puts the value in the place of the one that the variable has. False when the machine lacks the variable, which it then
-/// gets.
-bool SCMachineBase::exchange_value(const StringName &p_name, Variant &r_value) {
-	if (!values_compiled) {
-		const bool existed = value_table.has(p_name);
-		const Variant old = value_table.get(p_name, Variant());
-		value_table[p_name] = r_value;
-		r_value = old;
-		return existed;
-	}
-	if (Variant *held = values.find(p_name)) {
-		std::swap(*held, r_value);
-		return true;
-	}
-	values.add(p_name, r_value);
-	r_value = Variant();
-	return false;
+	machine.clamp_depth--;
 }
 
 void SCMachineBase::plain_store(const StringName &p_name, const Variant &p_value) {
 	Variant value = p_value;
-	exchange_value(p_name, value);
+	Variable(this, p_name).exchange(value);
 }
 
 void SCMachineBase::_core_bind_globals(const Dictionary &p_global_values, const Dictionary &p_sharing) {
@@ -293,9 +309,10 @@ void SCMachineBase::pass_on(const StringName &p_variable_name, const Variant &p_
 		SCMachineBase *machine = Object::cast_to<SCMachineBase>(machines[i].get_validated_object());
 		if (machine && machine != p_writer) {
 			const Hold hold(machine);
+			const Variable variable(machine, name);
 			Variant known = machine->_within_limits(name, value);
-			if (machine->store(name, known)) {
-				machine->note_unheard(name, known);
+			if (variable.store(known)) {
+				variable.note_unheard(known);
 			}
 			note_follower(machine);
 		}
@@ -303,7 +320,8 @@ void SCMachineBase::pass_on(const StringName &p_variable_name, const Variant &p_
 	for (const uint64_t id : followers) {
 		if (SCMachineBase *machine = node_of<SCMachineBase>(id)) {
 			const Hold hold(machine);
-			machine->follow_write(name, machine->take_unheard(name));
+			const Variable variable(machine, name);
+			variable.follow_write(variable.take_unheard());
 		}
 	}
 }

@@ -53,13 +53,11 @@ void SCMachineBase::tell_watchers_of(const StringName &p_variable, int64_t p_new
 	// Those who watch it hold the name, so its identity stays good whatever becomes of the caller's.
 	const void *const variable = name_identity(p_variable);
 	Hold hold(this);
-	ScratchLists &lists = hold.scratch();
-	lists.take_runs(live_runs(), root);
 	telling_depth++;
 	bool any_finished = false;
-	for (SCRun *run : lists.runs) {
+	for (SCRun *run : hold.live_runs()) {
 		// A run made after the write already read the new value when it was entered.
-		if (!run->alive || (p_newest >= 0 && run->serial > (uint64_t)p_newest)) {
+		if (!run->is_alive() || (p_newest >= 0 && run->get_serial() > (uint64_t)p_newest)) {
 			continue;
 		}
 		const std::vector<SCActionList::Watched> &watched = run->list->watched;
@@ -76,11 +74,11 @@ void SCMachineBase::tell_watchers_of(const StringName &p_variable, int64_t p_new
 			const uint32_t finishes_before = run->finishes;
 			calling = run;
 			update_action(run, i, 0.0);
-			if (run->alive && begun && run->finishes != finishes_before) {
+			if (run->is_alive() && begun && run->finishes != finishes_before) {
 				any_finished = true;
 				follow_finish(run, i, Engine::get_singleton()->is_in_physics_frame());
 			}
-			if (!run->alive || !begun) {
+			if (!run->is_alive() || !begun) {
 				break;
 			}
 		}
@@ -104,7 +102,7 @@ void SCMachineBase::_tell_watchers(const StringName &p_variable) { tell_watchers
 void SCMachineBase::_tell_every_watcher() {
 	const Hold hold(this);
 	const std::vector<StringName> names = watched_variables;
-	for (size_t i = 0; i < names.size() && begun && !_core_holding_writes(); i++) {
+	for (size_t i = 0; i < names.size() && goes_on(); i++) {
 		await_end_of(get_value(names[i]));
 		hear_of(names[i]);
 	}
@@ -113,7 +111,7 @@ void SCMachineBase::_tell_every_watcher() {
 void SCMachineBase::_tell_pending_watchers() {
 	const Hold hold(this);
 	const std::vector<StringName> names = std::exchange(held_writes, {});
-	for (size_t i = 0; i < names.size() && begun && !_core_holding_writes(); i++) {
+	for (size_t i = 0; i < names.size() && goes_on(); i++) {
 		hear_of(names[i]);
 	}
 }

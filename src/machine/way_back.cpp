@@ -33,6 +33,24 @@
 #include <algorithm>
 #include <utility>
 
+/// Looks for the states that a machine comes back to.
+class SCMachineBase::WaySearch : public SCWayBack {
+	SCMachineBase &machine;
+	/// Those that have opened what is shut then.
+	const Array menus;
+
+	void note_way_there(const SCFormerState &p_former);
+	bool find_way_on(const SCRun *p_run, const std::vector<SCFormerState> &p_former);
+
+public:
+	explicit WaySearch(SCMachineBase *p_machine, const Array &p_menus = Array()) :
+			machine(*p_machine), menus(p_menus) {}
+
+	bool keep_if_fit(SCRun *p_run);
+	bool find(SCRun *p_run, const std::vector<SCFormerState> &p_former);
+	void keep_back_to(const SCMachineState *p_state, SCRun *p_run, const std::vector<SCFormerState> &p_former);
+};
+
 // ---- The way here ----
 
 void SCMachineBase::send_event_led_by(SCLedBy p_by, const StringName &p_event_name, const Variant &p_data) {
@@ -65,7 +83,7 @@ SCWayHere SCMachineBase::led_by(const StringName &p_event, const SCRun *p_run) {
 	SCWayHere way_here;
 	if (said == SCLedBy::ITS_END || said == SCLedBy::USED_UP || p_event == SC_NAME("FINISHED") || is_answer ||
 			(said == SCLedBy::SENDER && calling)) {
-		if (const SCRun *before = calling && calling->alive ? calling : p_run) {
+		if (const SCRun *before = calling && calling->is_alive() ? calling : p_run) {
 			way_here = before->way_here;
 			note_question(*before, way_here);
 		}
@@ -147,7 +165,7 @@ void SCMachineBase::note_way_back(const Spot &p_spot, const SCMachineState *p_to
 	if (forget_since(known, p_spot.slot, p_to) || run->state.ptr() == p_to) {
 		return;
 	}
-	SCWayBack kept;
+	WaySearch kept(this);
 	SCFormerState::Left how = SCFormerState::BY_ITSELF;
 	if (is_inside_tree() && get_tree()->is_paused()) {
 		how = SCFormerState::IN_PAUSE;
@@ -155,12 +173,12 @@ void SCMachineBase::note_way_back(const Spot &p_spot, const SCMachineState *p_to
 		how = SCFormerState::BY_DEATH;
 	} else if (p_by == SCLedBy::USED_UP) {
 		how = SCFormerState::USED_UP;
-	} else if (p_by == SCLedBy::OTHERS && keep_if_fit(run, Array(), kept)) {
+	} else if (p_by == SCLedBy::OTHERS && kept.keep_if_fit(run)) {
 		how = SCFormerState::BY_OTHERS;
 	}
 	if (how != SCFormerState::BY_OTHERS) {
 		kept.states.clear();
-		for (SCRun *each : live_runs()) {
+		for (SCRun *each : runs.live()) {
 			if (each->is_within(run)) {
 				kept.states.push_back(kept_to_ask_again(each));
 			}
@@ -182,79 +200,77 @@ static bool is_passed_over(const SCRun *p_run) {
 }
 
 /// Adds the run with all inside, unless nobody is to come back to it.
-bool SCMachineBase::keep_if_fit(SCRun *p_run, const Array &p_menus, SCWayBack &r_back) {
-	if (is_passed_over(p_run) || p_menus.has(p_run->state)) {
+bool SCMachineBase::WaySearch::keep_if_fit(SCRun *p_run) {
+	if (is_passed_over(p_run) || menus.has(p_run->state)) {
 		return false;
 	}
-	const size_t kept_before = r_back.states.size();
-	r_back.states.push_back(p_run->kept());
-	for (SCRun *child : p_run->children) {
-		const size_t kept_beside = r_back.states.size();
-		if (!child || !child->alive || find_way_back(child, p_run->former, p_menus, r_back)) {
+	const size_t kept_before = states.size();
+	states.push_back(p_run->kept());
+	for (SCRun *child : p_run->get_children()) {
+		const size_t kept_beside = states.size();
+		if (!child || !child->is_alive() || find(child, p_run->former)) {
 			continue;
 		}
-		if (p_run->children.size() == 1) {
-			r_back.states.resize(kept_before);
+		if (p_run->get_children().size() == 1) {
+			states.resize(kept_before);
 			return false;
 		}
 		// Its region begins anew, but what runs beside it doesn't.
-		r_back.states.resize(kept_beside);
+		states.resize(kept_beside);
 	}
 	return true;
 }
 
-static void note_states(const SCFormerState &p_former, SCWayBack &r_back) {
+void SCMachineBase::WaySearch::note_way_there(const SCFormerState &p_former) {
 	for (const SCKeptState &each : p_former.states) {
-		r_back.led_there.push_back(each.state);
+		led_there.push_back(each.state);
 	}
 }
 
 /// Adds the run, or what stood in its place before. False when that begins anew.
-bool SCMachineBase::find_way_back(
-		SCRun *p_run, const std::vector<SCFormerState> &p_former, const Array &p_menus, SCWayBack &r_back) {
-	if (find_way_on(p_run, p_former, r_back)) {
+bool SCMachineBase::WaySearch::find(SCRun *p_run, const std::vector<SCFormerState> &p_former) {
+	if (find_way_on(p_run, p_former)) {
 		return true;
 	}
 	std::vector<const SCFormerState *> here;
 	bool is_in_menu = false;
 	for (const SCFormerState &each : p_former) {
-		if (each.slot == p_run->parent_slot) {
+		if (each.slot == p_run->get_parent_slot()) {
 			// Whatever came after that was done in the menu.
 			is_in_menu |= std::any_of(each.states.begin(), each.states.end(),
-					[&](const SCKeptState &p_state) { return p_menus.has(p_state.state); });
+					[&](const SCKeptState &p_state) { return menus.has(p_state.state); });
 			if (is_in_menu) {
 				break;
 			}
 			here.push_back(&each);
 		}
 	}
-	const auto note_way_there = [&] {
+	const auto note_all = [&] {
 		for (const SCFormerState *each : here) {
-			note_states(*each, r_back);
+			note_way_there(*each);
 		}
 	};
-	if (!is_in_menu && (here.empty() || here.back()->left != SCFormerState::IN_PAUSE) &&
-			keep_if_fit(p_run, p_menus, r_back)) {
-		note_way_there();
+	if (!is_in_menu && (here.empty() || here.back()->left != SCFormerState::IN_PAUSE) && keep_if_fit(p_run)) {
+		note_all();
 		return true;
 	}
 	for (; !here.empty(); here.pop_back()) {
 		const SCFormerState &before = *here.back();
-		const bool asks_again = p_run->may_ask_again && has_a_question(before);
-		if (before.left == SCFormerState::BY_OTHERS || asks_again) {
-			r_back.asks_again |= asks_again;
-			note_way_there();
-			r_back.states.insert(r_back.states.end(), before.states.begin(), before.states.end());
+		const bool asks_anew = p_run->may_ask_again && has_a_question(before);
+		if (before.left == SCFormerState::BY_OTHERS || asks_anew) {
+			asks_again |= asks_anew;
+			note_all();
+			states.insert(states.end(), before.states.begin(), before.states.end());
 			return true;
 		}
 		if (before.left == SCFormerState::USED_UP) {
 			return false;
 		}
 		if (before.left == SCFormerState::BY_DEATH) {
-			note_way_there();
-			for (SCRun *run : live_runs()) {
+			note_all();
+			for (SCRun *run : machine.runs.live()) {
 				if (run->is_within(p_run)) {
-					r_back.states.push_back(run->kept());
+					states.push_back(run->kept());
 				}
 			}
 			return true;
@@ -262,18 +278,18 @@ bool SCMachineBase::find_way_back(
 	}
 	// Most machines note no ways, but for the last step.
 	auto *from = Object::cast_to<SCMachineState>(ObjectDB::get_instance(p_run->way_here.from));
-	if (needs_way_back() || !from ||
-			(p_run->parent && p_run->parent->state->inner_slot_of(from) != (int)p_run->parent_slot)) {
+	if (machine.needs_way_back() || !from ||
+			(p_run->get_parent() && p_run->get_parent()->state->inner_slot_of(from) != (int)p_run->get_parent_slot())) {
 		return false;
 	}
-	r_back.states.emplace_back().state = Ref<SCMachineState>(from);
+	states.emplace_back().state = Ref<SCMachineState>(from);
 	return true;
 }
 
 Dictionary SCMachineBase::_core_doing_on_return(const Array &p_menus) {
 	arrive();
-	SCWayBack back;
-	if (!root || !find_way_back(root, former, p_menus, back)) {
+	WaySearch back(this, p_menus);
+	if (!runs.root() || !back.find(runs.root(), former)) {
 		return Dictionary();
 	}
 	Dictionary doing = doing_in(back);
@@ -294,14 +310,14 @@ Dictionary SCMachineBase::_core_doing_on_return(const Array &p_menus) {
 // ---- The way on behind a state that leads out ----
 
 void SCMachineBase::_core_lead_out() {
-	for (SCRun *run = calling; run; run = run->parent) {
+	for (SCRun *run = calling; run; run = run->get_parent()) {
 		run->way_here.leads_out = true;
 	}
 }
 
 void SCMachineBase::_core_take_way_on() {
 	const Hold hold(this);
-	for (SCRun *run : live_runs()) {
+	for (SCRun *run : runs.live()) {
 		has_waiting_checks |= std::exchange(run->way_here.leads_out, false);
 	}
 	check_waiting_runs();
@@ -313,7 +329,7 @@ SCMachineBase::WayOn SCMachineBase::way_on_return(SCRun *p_run) {
 		return {};
 	}
 	SCMachineState *outermost = to;
-	Spot spot{nullptr, 0, root};
+	Spot spot{nullptr, 0, runs.root()};
 	if (!owners.empty() && !find_spot(outermost, spot)) {
 		return {};
 	}
@@ -326,21 +342,21 @@ SCMachineBase::WayOn SCMachineBase::way_on_return(SCRun *p_run) {
 }
 
 /// Adds the state that is found in the place of the run because the way behind it, or behind one inside, leads back there.
-bool SCMachineBase::find_way_on(SCRun *p_run, const std::vector<SCFormerState> &p_former, SCWayBack &r_back) {
-	for (SCRun *run : live_runs()) {
+bool SCMachineBase::WaySearch::find_way_on(const SCRun *p_run, const std::vector<SCFormerState> &p_former) {
+	for (SCRun *run : machine.runs.live()) {
 		if (!run->is_within(p_run) || !(is_passed_over(run) || run->is_at_its_end())) {
 			continue;
 		}
-		const WayOn way_on = way_on_return(run);
+		const WayOn way_on = machine.way_on_return(run);
 		if (!way_on.to || way_on.from != p_run) {
 			continue;
 		}
 		for (const SCFormerState *each = p_former.data(); each != way_on.before; each++) {
-			if (each->slot == p_run->parent_slot) {
-				note_states(*each, r_back);
+			if (each->slot == p_run->get_parent_slot()) {
+				note_way_there(*each);
 			}
 		}
-		r_back.states.emplace_back().state = Ref<SCMachineState>(way_on.to);
+		states.emplace_back().state = Ref<SCMachineState>(way_on.to);
 		return true;
 	}
 	return false;
@@ -357,7 +373,7 @@ Node *SCMachineBase::_core_asked_by() { return node_of(running_way_here().asked_
 
 Array SCMachineBase::_core_states_since(int64_t p_way_here) {
 	Array states;
-	for (const SCRun *run : live_runs()) {
+	for (const SCRun *run : runs.live()) {
 		if (p_way_here != 0 && run->way_here.since == (uint64_t)p_way_here) {
 			states.push_back(run->state);
 		}
@@ -366,32 +382,32 @@ Array SCMachineBase::_core_states_since(int64_t p_way_here) {
 }
 
 /// Adds the run with all inside. Where the state stands, or has stood, that one begins anew.
-void SCMachineBase::keep_back_to(
-		const SCMachineState *p_state, SCRun *p_run, const std::vector<SCFormerState> &p_former, SCWayBack &r_back) {
+void SCMachineBase::WaySearch::keep_back_to(
+		const SCMachineState *p_state, SCRun *p_run, const std::vector<SCFormerState> &p_former) {
 	for (const SCFormerState &each : p_former) {
-		if (each.slot == p_run->parent_slot && each.states.front().state.ptr() == p_state) {
-			r_back.states.emplace_back().state = each.states.front().state;
+		if (each.slot == p_run->get_parent_slot() && each.states.front().state.ptr() == p_state) {
+			states.emplace_back().state = each.states.front().state;
 			return;
 		}
 	}
-	r_back.states.push_back(p_run->kept());
+	states.push_back(p_run->kept());
 	if (p_run->state.ptr() == p_state) {
-		r_back.states.back().actions.clear();
-		r_back.states.back().is_innermost = true;
+		states.back().actions.clear();
+		states.back().is_innermost = true;
 		return;
 	}
-	for (SCRun *child : p_run->children) {
-		if (child && child->alive) {
-			keep_back_to(p_state, child, p_run->former, r_back);
+	for (SCRun *child : p_run->get_children()) {
+		if (child && child->is_alive()) {
+			keep_back_to(p_state, child, p_run->former);
 		}
 	}
 }
 
 Dictionary SCMachineBase::_core_doing_anew_in(const Ref<Resource> &p_state) {
 	arrive();
-	SCWayBack back;
-	if (root) {
-		keep_back_to(Object::cast_to<SCMachineState>(p_state.ptr()), root, former, back);
+	WaySearch back(this);
+	if (runs.root()) {
+		back.keep_back_to(Object::cast_to<SCMachineState>(p_state.ptr()), runs.root(), former);
 	}
 	return doing_in(back);
 }
@@ -415,7 +431,7 @@ void SCMachineBase::note_saved_game(SCRun *p_run, Array &r_games) {
 	if (asking && asking->calling) {
 		asking->note_saved_game(asking->calling, r_games);
 	} else if (asking) {
-		for (SCRun *run : asking->live_runs()) {
+		for (SCRun *run : asking->runs.live()) {
 			if (!run->has_live_child()) {
 				asking->note_saved_game(run, r_games);
 			}
@@ -438,7 +454,7 @@ int64_t SCMachineBase::_core_saved_game(bool p_is_end) const {
 
 Array SCMachineBase::_core_saved_games() {
 	Array games;
-	for (const SCRun *run : live_runs()) {
+	for (const SCRun *run : runs.live()) {
 		if (run->way_here.saved_game && needs_way_back()) {
 			games.push_back(run->way_here.saved_game);
 		}
@@ -448,13 +464,12 @@ Array SCMachineBase::_core_saved_games() {
 
 bool SCMachineBase::_core_turn_back_from(int64_t p_saved_game, bool p_asks_again) {
 	bool turns_back = false;
-	for (SCRun *run : live_runs()) {
+	for (SCRun *run : runs.live()) {
 		run->turns_back = p_saved_game && run->way_here.saved_game == p_saved_game && needs_way_back();
 		run->may_ask_again = run->turns_back && p_asks_again;
 		turns_back |= run->turns_back;
 	}
-	SCWayBack back;
-	if (turns_back && p_asks_again && !find_way_back(root, former, Array(), back)) {
+	if (turns_back && p_asks_again && !WaySearch(this).find(runs.root(), former)) {
 		return _core_turn_back_from(0, false);
 	}
 	return turns_back;
@@ -480,7 +495,7 @@ Dictionary SCMachineBase::noted_ways() {
 		}
 	};
 	note(StringName(), former);
-	for (const SCRun *run : live_runs()) {
+	for (const SCRun *run : runs.live()) {
 		note(run->state->state_name, run->former);
 	}
 	return ways;
@@ -489,15 +504,15 @@ Dictionary SCMachineBase::noted_ways() {
 /// What stood in the place of a run that has come back. Players may have changed the file, and the game may have other states
 /// by now.
 void SCMachineBase::know_way_to(const SCRun *p_run, const Dictionary &p_ways) {
-	std::vector<SCFormerState> &known = p_run->parent ? p_run->parent->former : former;
-	std::erase_if(known, [&](const SCFormerState &p_each) { return p_each.slot == p_run->parent_slot; });
-	const StringName around = p_run->parent ? p_run->parent->state->state_name : StringName();
+	std::vector<SCFormerState> &known = p_run->get_parent() ? p_run->get_parent()->former : former;
+	std::erase_if(known, [&](const SCFormerState &p_each) { return p_each.slot == p_run->get_parent_slot(); });
+	const StringName around = p_run->get_parent() ? p_run->get_parent()->state->state_name : StringName();
 	for (const Variant &row : Array(p_ways.get(around, Array()))) {
 		const Array parts = row;
-		if (parts.size() != 3 || (uint32_t)(int64_t)parts[0] != p_run->parent_slot) {
+		if (parts.size() != 3 || (uint32_t)(int64_t)parts[0] != p_run->get_parent_slot()) {
 			continue;
 		}
-		SCFormerState each{p_run->parent_slot, (SCFormerState::Left)(int)parts[1], {}};
+		SCFormerState each{p_run->get_parent_slot(), (SCFormerState::Left)(int)parts[1], {}};
 		const Array states = parts[2];
 		bool is_known = !states.is_empty();
 		for (const Variant &state : states) {
@@ -513,7 +528,7 @@ void SCMachineBase::know_way_to(const SCRun *p_run, const Dictionary &p_ways) {
 			known.push_back(std::move(each));
 		}
 	}
-	forget_since(known, p_run->parent_slot, p_run->state.ptr());
+	forget_since(known, p_run->get_parent_slot(), p_run->state.ptr());
 }
 
 // ---- For the add-on's scripts ----
