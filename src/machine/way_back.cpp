@@ -19,12 +19,14 @@
 //
 // Each place in the tree of runs remembers what stood in it, as far as no state comes twice: whoever enters a state again is
 // back where he was.
+#include "common/helper_of.h"
 #include "common/ids.h"
 #include "common/names.h"
 #include "design/lists.h"
 #include "machine/hold.h"
 #include "sc_action.h"
 #include "sc_machine_base.h"
+#include "sc_native_actions.h"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 
@@ -355,6 +357,20 @@ SCWayHere SCMachineBase::running_way_here() {
 }
 
 Node *SCMachineBase::_core_asked_by() { return node_of(running_way_here().asked_by); }
+
+SCMachineBase *SCMachineBase::setting_up() {
+	SCMachineBase *machine = Move::moving;
+	if (!machine || !machine->calling) {
+		return nullptr;
+	}
+	// A way that began in no state is the first one.
+	const SCWayHere &way_here = machine->calling->way_here;
+	const auto *asker = node_of<SCMachineBase>(way_here.asked_by);
+	const bool is_asked_at_first = asker && asker->calling && !asker->calling->way_here.from;
+	return !way_here.from || is_asked_at_first ? machine : nullptr;
+}
+
+SC_NATIVES(way_back) { register_native_helper("setting_up", &helper_of<&SCMachineBase::setting_up>); }
 
 Array SCMachineBase::_core_states_since(int64_t p_way_here) {
 	Array states;

@@ -5,6 +5,7 @@
 # of anything, and those of whom the record doesn't speak begin last.
 extends RefCounted
 
+const CarryOver := preload("tallowmere_carry_over.gd")
 const Doorway := preload("tallowmere_doorway.gd")
 const Origins := preload("tallowmere_scene_origins.gd")
 const Outside := preload("tallowmere_outside.gd")
@@ -14,6 +15,7 @@ const SceneMachines := preload("tallowmere_scene_machines.gd")
 const SceneMenus := preload("tallowmere_scene_menus.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const SceneTouches := preload("tallowmere_scene_touches.gd")
+const SceneTravellers := preload("tallowmere_scene_travellers.gd")
 
 # Nobody is to save half of a scene.
 static var is_under_way := false
@@ -37,6 +39,8 @@ var _nodes := {}
 var _paused := []
 # Those that go on just where they were.
 var _as_before := []
+# Who travels and was there before any machine went on.
+var _travelling := []
 
 
 # Before the children of the scene are in the tree. Its machines wait for `put_back`, and all others for `let_others_begin`.
@@ -46,8 +50,7 @@ static func prepare(scene: Node, record: Dictionary) -> void:
 	SceneNodes.prepare(scene, record)
 
 
-# Those who are carried over, and who has come with a newer version of the game. What they make gives way to what is there of the
-# last visit, or a pet would stand there twice.
+# Those who are carried over, and who has come with a newer version of the game.
 static func let_others_begin() -> void:
 	var tree := Engine.get_main_loop() as SceneTree
 	var made := []
@@ -55,6 +58,11 @@ static func let_others_begin() -> void:
 	tree.node_added.connect(note)
 	SCMachineBase.native_helper(&"hold_newcomers", [false])
 	tree.node_added.disconnect(note)
+	_let_give_way(made)
+
+
+# What was made anew does so to what is there of the last visit, or a pet would stand there twice.
+static func _let_give_way(made: Array) -> void:
 	var taken := made.duplicate()
 	for node in made:
 		var before = _alike_beside(node, taken) if is_instance_valid(node) else null
@@ -85,6 +93,8 @@ static func _give_way(node: Node, other: Node) -> void:
 						value[i] = other
 			elif is_same(value, node):
 				machine.set_value(variable, other)
+	if node.get_tree().current_scene:
+		SceneTravellers.forget(node, node.get_tree().current_scene)
 	node.free()
 
 
@@ -165,6 +175,7 @@ func _go() -> void:
 			beginning_anew = machine
 			machine._core_begin_without_record()
 	beginning_anew = null
+	_let_give_way(CarryOver.travellers_in(_scene).filter(func(body): return not _travelling.has(body)))
 	for path in _nodes:
 		SceneNodes.settle(_node_at(path))
 	SceneTouches.know_again(_scene.get_tree(), _record.nodes, _nodes, _as_before + ([_asking] if _asking else []))
@@ -356,6 +367,8 @@ func _gather() -> void:
 	if others:
 		_find_nodes()
 	_bring_back()
+	SceneTravellers.put_back(_scene, _record.travellers, _is_loaded)
+	_travelling = CarryOver.travellers_in(_scene)
 	_keep_homes()
 	var placed := {"": true}
 	for path in _nodes:
