@@ -375,8 +375,8 @@ TEST_F(EditorSideTest, AConditionMayOnlyAskForWhatTheMachineCanHave) {
 							Array::make(variable("health", 3)))}});
 	EXPECT_EQ(triangle(),
 			PackedStringArray(
-					{"Look: Check asks for helth, which this machine neither declares nor writes. Pick another "
-					 "variable, or add helth to its Variables."}));
+					{"Look: Check asks for helth, which this machine neither declares nor writes. Add helth to its "
+					 "Variables, and tick Is Global if another machine counts it, or pick another variable."}));
 }
 
 TEST_F(EditorSideTest, SettingsThatAScriptGetsLaterAreKnownToo) {
@@ -501,6 +501,76 @@ TEST_F(EditorSideTest, NamesWhatHasNoEffect) {
 
 	Array(Ref<Resource>(coin->get("initial_state"))->get("actions")).push_back(make("SCMachineAction"));
 	EXPECT_EQ(triangle().size(), 1) << "it has no kind";
+}
+
+TEST_F(EditorSideTest, NamesVariablesThatOnlyLackIsGlobal) {
+	const auto names_coins = [](const std::string &p_begins) {
+		return compiled(p_begins + "\nvar its := \"coins\"\n");
+	};
+	const auto act = [](const Ref<Resource> &p_design, const Variant &p_action) {
+		Array(Ref<Resource>(p_design->get("initial_state"))->get("actions")).push_back(p_action);
+	};
+	Ref<Resource> hero, label;
+	const auto nothing_more = [] {};
+	const struct {
+		const char *what;
+		Ref<Resource> own;
+		std::function<void()> prepare;
+		bool is_told;
+	} cases[] = {
+			{"as new", variable("coins", 0.0), nothing_more, true},
+			{"as new, where the shared one isn't empty and is hurt", variable("health", 0.0),
+					[&] {
+						machine->get_parent()->set_script(
+								ResourceLoader::get_singleton()->load("res://addons/tallowmere/runtime/hurt_box.gd"));
+					},
+					true},
+			{"shared", variable("coins", 0, {{"is_global", true}}), nothing_more, false},
+			{"with a value", variable("coins", 5), nothing_more, false},
+			{"full", variable("coins", 0, {{"never_above", "5"}, {"starts", 1}}), nothing_more, false},
+			{"with a node", variable("coins", Variant(), {{"starting_node", NodePath("..")}}), nothing_more, false},
+			{"counted here", variable("coins", 0),
+					[&] {
+						act(label, make("SCSetVariableAction", {{"variable_name", "coins"}}));
+					},
+					false},
+			{"counted by another machine", variable("coins", 0),
+					[&] {
+						act(hero, make("SCMachineVariableAction", {{"their_variable", "coins"}}));
+					},
+					false},
+			{"in an action's script", variable("coins", 0),
+					[&] { act(label, names_coins("@tool\nextends SCMachineAction")->call("new")); }, false},
+			{"in a node's script", variable("coins", 0),
+					[&] { machine->get_parent()->set_script(names_coins("extends Node")); }, false},
+			{"with a value on another machine with this template", variable("coins", 0),
+					[&] {
+						Dictionary values;
+						values["coins"] = 2;
+						Node *second = machine->duplicate(), *level = machine->get_parent();
+						second->set("starting_values", values);
+						level->add_child(second);
+						second->set_owner(level);
+					},
+					false},
+	};
+	for (const auto &[what, own, prepare, is_told] : cases) {
+		const String name = own->get("name");
+		hero = design(Array::make(state("Play", Array())),
+				Array::make(variable("coins", 0, {{"is_global", true}}), variable("health", 3, {{"is_global", true}})));
+		label = design(Array::make(state("Show", Array::make(make("SCSetTextAction", {{"text", "{" + name + "}"}})))),
+				Array::make(own));
+		edit_machine_beside(label, {{"template", hero}});
+		prepare();
+		EXPECT_EQ(triangle(),
+				is_told ? PackedStringArray(
+								  {vformat("Show: Set Text uses %s, which other machines of this scene share. "
+										   "This one has a %s of its own, as Is Global isn't ticked for it. "
+										   "Tick that in its Variables.",
+										  name, name)})
+						: PackedStringArray())
+				<< what;
+	}
 }
 
 TEST_F(EditorSideTest, NamesQuestionsThatAreAskedTooEarly) {

@@ -110,8 +110,8 @@ bool is_truthy(const Variant &p_value) {
 void warn_no_such_variable(SCMachineBase *p_machine, const StringName &p_variable) {
 	warn_once_for(p_machine, vformat("no_variable:%s", p_variable),
 			vformat("%s reads the variable %s, which it does not have, so the value typed in beside that setting is "
-					"used instead. Add %s under Variables in its template, or pick a variable it has.",
-					name_of(p_machine), p_variable, p_variable));
+					"used instead. %s, or pick a variable it has.",
+					name_of(p_machine), p_variable, how_to_declare(p_variable)));
 }
 
 double number_from_variable(SCMachineBase *p_machine, double p_fallback, const StringName &p_variable) {

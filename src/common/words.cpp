@@ -291,3 +291,7 @@ String carried_words(const Variant &p_value, const StringName &p_variable) {
 	}
 	return is_null_or_freed(p_value) ? String() : vformat(" carrying %s", said(p_value));
 }
+
+String how_to_declare(const StringName &p_variable) {
+	return vformat("Add %s to its Variables, and tick Is Global if another machine counts it", p_variable);
+}

@@ -43,5 +43,10 @@ String name_or_pick_one(const StringName &p_name);
 /// " carrying ..." for an event that carries the variable's value, or this one; empty for one that carries nothing.
 String carried_words(const Variant &p_value, const StringName &p_variable);
 
+// ---- Parts of a warning ----
+
+/// What to do about a variable that a machine doesn't have; begins a sentence.
+String how_to_declare(const StringName &p_variable);
+
 /// The item that a value is or, for a stack out of an inventory, holds. Null for anything else.
 Object *item_held_in(const Variant &p_value);

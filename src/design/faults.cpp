@@ -2,7 +2,10 @@
 #include "design/faults.h"
 
 #include "common/names.h"
+#include "common/values.h"
+#include "common/words.h"
 #include "design/lists.h"
+#include "design/neighbours.h"
 #include "design/transition.h"
 #include "design/variable.h"
 #include "sc_action.h"
@@ -79,11 +82,22 @@ PackedStringArray variables_filled_in(const Array &p_all_states) {
 	return names;
 }
 
-void add_unshared_faults(const Array &p_all_states, const Array &p_variables, const PackedStringArray &p_shared,
+/// Whoever adds a shared variable and forgets Is Global gets one that is empty and stays so. One that is meant to be the
+/// machine's own starts with something, or somebody fills it.
+static bool stays_empty(
+		const SCMachineVariable *p_variable, const Array &p_all_states, const Object *p_design, Node *p_scene) {
+	const bool starts_empty = !is_truthy(p_variable->default_value) && p_variable->starting_node.is_empty() &&
+			p_variable->starts == SCMachineVariable::AT_ITS_STARTING_VALUE;
+	return starts_empty && !variables_filled_in(p_all_states).has(p_variable->name) &&
+			!may_be_set_from_outside(p_variable->name, p_scene, p_design);
+}
+
+void add_unshared_faults(const Array &p_all_states, const Array &p_variables, const Object *p_design, Node *p_scene,
 		PackedStringArray &r_faults) {
 	PackedStringArray wanted;
-	for (const String &name : p_shared) {
-		if (!SCMachineVariable::find_in(p_variables, name)) {
+	for (const String &name : names_shared_in(p_scene)) {
+		const SCMachineVariable *own = SCMachineVariable::find_in(p_variables, name);
+		if (!own || (!own->is_global && stays_empty(own, p_all_states, p_design, p_scene))) {
 			wanted.push_back(name);
 		}
 	}
@@ -100,10 +114,12 @@ void add_unshared_faults(const Array &p_all_states, const Array &p_variables, co
 			}
 			for (const String &name : used) {
 				if (wanted.erase(name)) {
+					const String why = SCMachineVariable::find_in(p_variables, name)
+							? String("Is Global isn't ticked for it. Tick that in its Variables.")
+							: vformat("its Variables don't name it. Add %s to them, and tick Is Global.", name);
 					r_faults.push_back(vformat("%s: %s uses %s, which other machines of this scene share. This one has "
-											   "a %s of its own, as its Variables don't name it. Add %s to them, and "
-											   "tick Is Global.",
-							state->state_name, title_of(action), name, name, name));
+											   "a %s of its own, as %s",
+							state->state_name, title_of(action), name, name, why));
 				}
 			}
 		}
@@ -120,9 +136,9 @@ void add_unknown_faults(const Array &p_all_states, const Array &p_variables, con
 			for (const String &name : asks ? condition->variables_read() : PackedStringArray()) {
 				if (!SCMachineVariable::find_in(p_variables, name) && !p_others.has(name)) {
 					r_faults.push_back(
-							vformat("%s: %s asks for %s, which this machine neither declares nor writes. Pick "
-									"another variable, or add %s to its Variables.",
-									state->state_name, title_of(action), name, name));
+							vformat("%s: %s asks for %s, which this machine neither declares nor writes. %s, or pick "
+									"another variable.",
+									state->state_name, title_of(action), name, how_to_declare(name)));
 				}
 			}
 		}

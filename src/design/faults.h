@@ -22,8 +22,8 @@ void add_loop_faults(const Array &p_all_states, PackedStringArray &r_faults);
 /// own, or whatever else they were loaded from.
 void add_scene_faults(
 		const Array &p_all_states, const String &p_scene, const Resource *p_template, PackedStringArray &r_faults);
-/// Adds the names that other machines share and that this design uses without declaring them.
-void add_unshared_faults(const Array &p_all_states, const Array &p_variables, const PackedStringArray &p_shared,
+/// Adds the names that other machines share and that this design uses without sharing them. p_design: whose states they are.
+void add_unshared_faults(const Array &p_all_states, const Array &p_variables, const Object *p_design, Node *p_scene,
 		PackedStringArray &r_faults);
 /// To be called when some file may need others than before.
 void forget_files();
@@ -35,7 +35,7 @@ PackedStringArray variables_filled_in(const Array &p_all_states);
 void add_unknown_faults(const Array &p_all_states, const Array &p_variables, const PackedStringArray &p_others,
 		PackedStringArray &r_faults);
 
-/// Adds the questions that are asked before the answer that leads on can come. p_design: whose states they are.
+/// Adds the questions that are asked before the answer that leads on can come.
 void add_question_faults(const Array &p_all_states, const Array &p_variables, const Object *p_design, Node *p_scene,
 		PackedStringArray &r_faults);
 

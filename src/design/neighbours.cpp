@@ -11,6 +11,7 @@
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/script.hpp>
 
 #include <algorithm>
 #include <optional>
@@ -79,6 +80,11 @@ static Scene &look_through(Node *p_scene) {
 
 const PackedStringArray &names_shared_in(Node *p_scene) { return look_through(p_scene).shared; }
 
+static Array states_of(const Object *p_design) {
+	return SCMachineTemplate::states_to_run(p_design->get(SC_NAME("states")),
+			Object::cast_to<SCMachineState>(live_object(p_design->get(SC_NAME("initial_state")))));
+}
+
 /// Whether the states of another design do something by that name. p_deeds: where that is kept; p_gather finds it out.
 template <typename F>
 static bool is_done_by_others(const StringName &p_name, Node *p_scene, const Object *p_design,
@@ -91,8 +97,7 @@ static bool is_done_by_others(const StringName &p_name, Node *p_scene, const Obj
 		}
 		std::optional<PackedStringArray> &deeds = p_other.second.*p_deeds;
 		if (!deeds) {
-			deeds = p_gather(SCMachineTemplate::states_to_run(design->get(SC_NAME("states")),
-					Object::cast_to<SCMachineState>(live_object(design->get(SC_NAME("initial_state"))))));
+			deeds = p_gather(states_of(design));
 		}
 		return deeds->has(p_name);
 	});
@@ -101,6 +106,42 @@ static bool is_done_by_others(const StringName &p_name, Node *p_scene, const Obj
 bool is_filled_by_others(const StringName &p_variable, Node *p_scene, const Object *p_design) {
 	return names_shared_in(p_scene).has(p_variable) &&
 			is_done_by_others(p_variable, p_scene, p_design, &Deeds::filled, &variables_filled_in);
+}
+
+/// Whether the object has a script of the game that names the variable, and so may write it. Those of the add-on don't count:
+/// a Hurt Box names the health of its own character, which says nothing of a label's.
+static bool has_script_with(const Object *p_object, const String &p_variable) {
+	for (Ref<Script> script = p_object->get_script(); script.is_valid(); script = script->get_base_script()) {
+		const String code = script->get_source_code();
+		if (!script->get_path().begins_with("res://addons/tallowmere/") &&
+				(code.contains("\"" + p_variable + "\"") || code.contains("'" + p_variable + "'"))) {
+			return true;
+		}
+	}
+	return false;
+}
+
+bool may_be_set_from_outside(const StringName &p_variable, Node *p_scene, const Object *p_design) {
+	const Array machines = machines_in(p_scene);
+	for (SCMachineBase *machine : live_in<SCMachineBase>(machines)) {
+		const Object *design = design_of(machine);
+		if (design == p_design && Dictionary(machine->get(SC_NAME("starting_values"))).has(p_variable)) {
+			return true;
+		}
+		const Array all = states_of(design);
+		for (const SCMachineState *state : live_in<SCMachineState>(all)) {
+			for (const SCMachineAction *action : live_in<SCMachineAction>(state->actions)) {
+				if (action->get(SC_NAME("their_variable")) == Variant(p_variable) ||
+						has_script_with(action, p_variable)) {
+					return true;
+				}
+			}
+		}
+	}
+	const Array nodes = p_scene->find_children("*");
+	return has_script_with(p_scene, p_variable) || std::any_of(begin(nodes), end(nodes), [&](const Variant &p_node) {
+		return has_script_with(p_node, p_variable);
+	});
 }
 
 /// The answers to a machine's own questions are for its own transitions.

@@ -22,3 +22,6 @@ void forget_neighbours();
 /// question of its own is for its own transitions.
 bool is_filled_by_others(const StringName &p_variable, Node *p_scene, const Object *p_design);
 bool is_sent_by_others(const StringName &p_event, Node *p_scene, const Object *p_design);
+/// Whether a machine with this design may get another value for the variable than the design gives it: one is typed in on a
+/// machine, or an action that reaches other machines or a script names it.
+bool may_be_set_from_outside(const StringName &p_variable, Node *p_scene, const Object *p_design);

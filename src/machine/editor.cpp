@@ -49,12 +49,12 @@ PackedStringArray SCMachine::_get_configuration_warnings() const {
 	PackedStringArray faults = faults_in(all, first, declared);
 	add_first_state_faults(listed, first, faults);
 	Node *scene = edited_scene_with(this);
-	const PackedStringArray shared = names_shared_in(scene);
-	add_unshared_faults(all, declared, shared, faults);
+	const Object *whose = own ? (const Object *)own : this;
+	add_unshared_faults(all, declared, whose, scene, faults);
 	PackedStringArray others = variables_filled_in(all);
-	others.append_array(shared);
+	others.append_array(names_shared_in(scene));
 	add_unknown_faults(all, declared, others, faults);
-	add_question_faults(all, declared, own ? (const Object *)own : this, scene, faults);
+	add_question_faults(all, declared, whose, scene, faults);
 	add_scene_faults(all, scene ? scene->get_scene_file_path() : String(), own, faults);
 	return faults;
 }

@@ -42,28 +42,22 @@ void SCMachineBase::send_event_led_by(SCLedBy p_by, const StringName &p_event_na
 	sent_by = before;
 }
 
-/// p_event: empty when somebody has named the next state himself. p_run: where it is heard.
 /// A talk, or a choice.
-static bool asks_the_player(const Variant &p_action) {
-	const auto *action = Object::cast_to<SCMachineAction>(live_object(p_action));
-	return action && !action->disabled && action->_is_passed_over() && !action->finishes_as_it_starts();
-}
-
-static bool asks_the_player(const SCMachineState *p_state) {
-	const Array &actions = p_state->actions;
-	return std::any_of(begin(actions), end(actions), [](const Variant &p_each) { return asks_the_player(p_each); });
+static bool asks_the_player(const SCActionFacts &p_action) {
+	return p_action.is_passed_over && !p_action.is_off() && !p_action.action->finishes_as_it_starts();
 }
 
 /// One that isn't over yet was answered just now, or it is too late for that.
 static void note_question(const SCRun &p_run, SCWayHere &r_way_here) {
 	for (size_t i = 0; i < p_run.actions.size() && r_way_here.saved_game; i++) {
-		if (p_run.actions[i].entered && asks_the_player(p_run.list->actions[i].object)) {
+		if (p_run.actions[i].entered && asks_the_player(p_run.list->actions[i])) {
 			r_way_here.saved_game = p_run.actions[i].finished ? r_way_here.saved_game : 0;
 			r_way_here.talks += r_way_here.talks < UINT8_MAX;
 		}
 	}
 }
 
+/// p_event: empty when somebody has named the next state himself. p_run: where it is heard.
 SCWayHere SCMachineBase::led_by(const StringName &p_event, const SCRun *p_run) {
 	const SCLedBy said = std::exchange(sent_by, SCLedBy::SENDER);
 	const SCRun *teller = Telling::now && &Telling::now->machine != this ? Telling::now->machine.calling : nullptr;
@@ -123,19 +117,24 @@ static bool forget_since(std::vector<SCFormerState> &r_former, uint32_t p_slot, 
 	return is_back;
 }
 
-/// All but its questions is as it is now. No other state has to know more than its name.
+/// One with a question is kept as it is now, but for that. Of all others only the name is known.
 static SCKeptState kept_to_ask_again(SCRun *p_run) {
+	const std::vector<SCActionFacts> &facts = p_run->list->actions;
 	SCKeptState kept;
-	kept.state = p_run->state;
-	if (asks_the_player(p_run->state.ptr())) {
+	if (std::any_of(facts.begin(), facts.end(), asks_the_player)) {
 		kept = p_run->kept();
-		for (size_t i = 0; i < kept.actions.size(); i++) {
-			if (asks_the_player(p_run->list->actions[i].object)) {
-				kept.actions[i] = SCKeptState::NOT_BEGUN;
-			}
+		for (size_t i = 0; i < facts.size(); i++) {
+			kept.actions[i] = asks_the_player(facts[i]) ? SCKeptState::NOT_BEGUN : kept.actions[i];
 		}
 	}
+	kept.state = p_run->state;
 	return kept;
+}
+
+static bool has_a_question(const SCFormerState &p_former) {
+	return p_former.left != SCFormerState::BY_OTHERS && p_former.left != SCFormerState::IN_PAUSE &&
+			std::any_of(p_former.states.begin(), p_former.states.end(),
+					[](const SCKeptState &p_each) { return !p_each.actions.empty(); });
 }
 
 /// The run that stands there is about to be left.
@@ -241,9 +240,7 @@ bool SCMachineBase::find_way_back(
 	}
 	for (; !here.empty(); here.pop_back()) {
 		const SCFormerState &before = *here.back();
-		const bool asks_again = p_run->may_ask_again && before.left != SCFormerState::IN_PAUSE &&
-				std::any_of(before.states.begin(), before.states.end(),
-						[](const SCKeptState &p_each) { return asks_the_player(p_each.state.ptr()); });
+		const bool asks_again = p_run->may_ask_again && has_a_question(before);
 		if (before.left == SCFormerState::BY_OTHERS || asks_again) {
 			r_back.asks_again |= asks_again;
 			note_way_there();
@@ -369,8 +366,6 @@ SCMachineBase *SCMachineBase::setting_up() {
 	const bool is_asked_at_first = asker && asker->calling && !asker->calling->way_here.from;
 	return !way_here.from || is_asked_at_first ? machine : nullptr;
 }
-
-SC_NATIVES(way_back) { register_native_helper("setting_up", &helper_of<&SCMachineBase::setting_up>); }
 
 Array SCMachineBase::_core_states_since(int64_t p_way_here) {
 	Array states;
@@ -531,4 +526,16 @@ void SCMachineBase::know_way_to(const SCRun *p_run, const Dictionary &p_ways) {
 		}
 	}
 	forget_since(known, p_run->parent_slot, p_run->state.ptr());
+}
+
+// ---- For the add-on's scripts ----
+
+/// By a touch, a blow, a key or another machine, and not only by how it began.
+static bool is_led_on_by_others(SCMachineBase *p_machine) {
+	return p_machine && p_machine->running_way_here().from != 0;
+}
+
+SC_NATIVES(way_back) {
+	register_native_helper("is_led_on_by_others", &helper_of<&is_led_on_by_others>);
+	register_native_helper("setting_up", &helper_of<&SCMachineBase::setting_up>);
 }

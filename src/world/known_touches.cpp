@@ -19,9 +19,10 @@ struct Touch {
 	bool operator==(const Touch &) const = default;
 };
 
-/// Those that the scene's record knows, and the machines that know them, too.
+/// Those that the record of the scene knows that came back last, and the machines that know them, too.
 std::vector<Touch> known;
 std::vector<uint64_t> knowing;
+int64_t scenes_back = 0;
 
 /// Those of the physics frame that is under way. Some machines hear of them only as it ends.
 std::vector<Touch> newest;
@@ -45,6 +46,10 @@ uint64_t id_in(const Variant &value) {
 	return object ? object->get_instance_id() : 0;
 }
 
+bool knows(const Object *machine, const Touch &touch) {
+	return has(known, touch) && has(knowing, machine->get_instance_id());
+}
+
 } // namespace
 
 bool is_news(const Object *machine, const Object *source, const StringName &signal, const Variant &who) {
@@ -52,7 +57,7 @@ bool is_news(const Object *machine, const Object *source, const StringName &sign
 		return true;
 	}
 	const Touch touch = {source->get_instance_id(), id_in(who)};
-	if (has(known, touch) && has(knowing, machine->get_instance_id())) {
+	if (knows(machine, touch)) {
 		return false;
 	}
 	forget_older_frames();
@@ -62,8 +67,8 @@ bool is_news(const Object *machine, const Object *source, const StringName &sign
 
 // ---- For the add-on's scripts ----
 
-/// touches: [source, who] for each.
-static void know_touches(const Array &touches, const Array &machines) {
+/// touches: [source, who] for each. Gives what forget_touches wants to hear: another scene may be back by then.
+static int64_t know_touches(const Array &touches, const Array &machines) {
 	known.clear();
 	knowing.clear();
 	for (const Variant &each : touches) {
@@ -71,6 +76,17 @@ static void know_touches(const Array &touches, const Array &machines) {
 		known.push_back({id_in(touch[0]), id_in(touch[1])});
 	}
 	std::transform(begin(machines), end(machines), std::back_inserter(knowing), id_in);
+	return ++scenes_back;
+}
+
+static void forget_touches(int64_t which) {
+	if (which == scenes_back) {
+		know_touches(Array(), Array());
+	}
+}
+
+static bool knows_touch(Node *machine, Node *source, Node *who) {
+	return machine && source && who && knows(machine, {source->get_instance_id(), who->get_instance_id()});
 }
 
 static bool is_new_touch(Node *source, Node *who) {
@@ -80,5 +96,7 @@ static bool is_new_touch(Node *source, Node *who) {
 
 SC_NATIVES(known_touches) {
 	register_native_helper("know_touches", &helper_of<&know_touches>);
+	register_native_helper("forget_touches", &helper_of<&forget_touches>);
+	register_native_helper("knows_touch", &helper_of<&knows_touch>);
 	register_native_helper("is_new_touch", &helper_of<&is_new_touch>);
 }

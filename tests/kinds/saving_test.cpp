@@ -562,7 +562,8 @@ TEST_F(LoadingElsewhereTest, TheGameGoesToTheSceneThatWasSaved) {
 			{"plainly", Array::make(loading())},
 			{"with a fade", Array::make(loading(), going_to(MILL))},
 			{"on the way there", Array::make(going_to(MILL), loading())},
-			{"on the way elsewhere", Array::make(going_to(VILLAGE), loading())},
+			{"with the fade of another way", Array::make(going_to(VILLAGE), loading())},
+			{"with the fade of another way behind it", Array::make(loading(), going_to(VILLAGE))},
 			{"from a pause menu", Array::make(make("SCPauseGameAction"), loading())},
 	};
 	for (const char *from : {TITLE, CAVE}) {
@@ -582,20 +583,22 @@ TEST_F(LoadingElsewhereTest, TheGameGoesToTheSceneThatWasSaved) {
 	EXPECT_EQ(warnings, Words());
 }
 
-TEST_F(LoadingElsewhereTest, ALevelThatOnlyLooksStaysAndTellsWhoDiesThereLater) {
+TEST_F(LoadingElsewhereTest, ALevelThatOnlyLooksIsntLeft) {
 	change(CAVE);
 	act(SAVING, doing(LOAD_THE_SCENE));
 	EXPECT_EQ(heard(), REFUSED);
-	// He would die and load in turns until his machine is stopped.
+	// Who dies as he arrives means it.
 	Node *pit = put("Pit");
 	put("Hero", pit, Vector2(),
-			design(Array::make(state("Falling", Array(), Array::make(transition("FINISHED", "Dead"))),
+			design(Array::make(state("Falling", Array(), Array::make(transition("hit", "Dead"))),
 					state("Dead", Array::make(loading()), Array::make(transition("FINISHED", "Falling"))))))
 			->add_to_group("player", true);
 	file("res://pit.tscn", pit);
 	act(CHANGE, {{"scene_path", "res://pit.tscn"}});
-	run(0.02);
-	EXPECT_EQ(running(), "Pit");
+	while (running() != "Pit") {
+		run(0.01);
+	}
+	send("Hero", "hit");
 	run(0.2);
 	expect_the_mill("from the pit");
 	EXPECT_EQ(warnings, Words());

@@ -26,6 +26,9 @@ class Answer:
 	# The scene couldn't be loaded, and the game stays where it is.
 	signal failed
 
+# How far a change is. It can be led elsewhere while the game fades out, and called off until the scenes are swapped.
+enum Phase { FADES_OUT, LOADS, SWAPS }
+
 # The change that is under way.
 static var _changing: Node
 
@@ -41,6 +44,8 @@ var _then: Callable
 var _began_paused: bool
 var _answer: Answer
 var _machine: Variant
+# The state in which that asked.
+var _state: Resource
 # Whom it works on, by id. Both go with their scene.
 var _leader := 0
 # The game that was saved on the way here, if there is one, and whether that ends now.
@@ -49,10 +54,7 @@ var _is_end := false
 # The record of a saved game that is loaded there, and what puts it into the scene.
 var _loaded := {}
 var _put_back: Callable
-# Whether the game has faded out, so that it is too late to go elsewhere.
-var _is_on_its_way := false
-# The scene that comes.
-var _next: Node
+var _phase := Phase.FADES_OUT
 var _cover := ColorRect.new()
 var _fade_under_way: Tween
 
@@ -78,17 +80,18 @@ static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: 
 	return answer
 
 
-# Called when a game is loaded that was saved in another scene. A change that leads there already takes it along, as does one that
-# the machine asks for behind it.
+# Called when a game is loaded that was saved in another scene. A change that leads there already takes it along, and so does any
+# that the machine asks for in the same state: whoever continues a game wants to see it fade, and not to go elsewhere.
 static func go_into_saved(machine: Node, record: Dictionary, put_back: Callable) -> void:
 	var tree := machine.get_tree()
-	if not Root.has(tree, _changing) or _changing._file() != record.scene:
+	if not Root.has(tree, _changing) or not (_changing._file() == record.scene or _changing._is_asked_for_by(machine)):
 		call_off()
 		_begin(tree)
 		_changing._lead_to(record.scene, null, 0.0, Color.BLACK, null, &"", &"", false, machine, Callable(), Answer.new())
 	WayOut.begin(machine)
 	_changing._loaded = record
 	_changing._put_back = put_back
+	_changing._lead_to_loaded()
 
 
 # It is ready at the end of the frame, so whoever asks can finish what it does.
@@ -119,7 +122,7 @@ static func has_ended(pauses: Array) -> void:
 # Called when a saved game is loaded into the running scene, which goes on with it, and when a script goes to another one by
 # itself. Between the scenes it is too late.
 static func call_off() -> void:
-	if not is_instance_valid(_changing) or is_instance_valid(_changing._next):
+	if not is_instance_valid(_changing) or _changing._phase == Phase.SWAPS:
 		return
 	var changer := _changing
 	_changing = null
@@ -133,6 +136,7 @@ static func call_off() -> void:
 func _lead_to(path: String, scene: PackedScene, fade_seconds: float, fade_colour: Color, loading_screen: PackedScene,
 		progress_variable: StringName, spot: StringName, is_restart: bool, machine: Variant, then: Callable,
 		answer: Answer) -> void:
+	var takes_loaded_along := not _loaded.is_empty() and _is_asked_for_by(machine)
 	_path = path
 	_scene = scene
 	_fade_seconds = fade_seconds
@@ -143,13 +147,31 @@ func _lead_to(path: String, scene: PackedScene, fade_seconds: float, fade_colour
 	_then = then
 	_answer = answer
 	_machine = machine
+	_state = _state_of(machine)
 	var leader: Node = machine.target if is_instance_valid(machine) and machine is SCMachine else null
 	_leader = leader.get_instance_id() if leader else 0
 	_is_end = _leads_out_of_game()
 	_saved_game = machine._core_saved_game(_is_end) if is_instance_valid(machine) and machine is SCMachineBase else 0
 	_cover.color = fade_colour
-	if _loaded and _file() != _loaded.scene:
+	if takes_loaded_along:
+		_lead_to_loaded()
+	elif _loaded and _file() != _loaded.scene:
 		_loaded = {}
+
+
+func _lead_to_loaded() -> void:
+	_path = _loaded.scene
+	_scene = null
+	_then = Callable()
+
+
+# In the same state as before.
+func _is_asked_for_by(machine: Variant) -> bool:
+	return is_same(machine, _machine) and _state and _state == _state_of(machine)
+
+
+static func _state_of(machine: Variant) -> Resource:
+	return machine.running_state() if is_instance_valid(machine) and machine is SCMachineBase else null
 
 
 # Where it leads.
@@ -157,7 +179,7 @@ func _file() -> String:
 	return _scene.resource_path if _scene else _path
 
 
-# Whoever plays somebody does so in each scene of the game. Without that, it is the title.
+# To the title; and a game with a player has one in each of its scenes.
 func _leads_out_of_game() -> bool:
 	return _file() == SceneArrival.first_file or (_tree.current_scene and Doorway.players_in(_tree.current_scene))
 
@@ -175,7 +197,10 @@ func _ready() -> void:
 	if is_instance_valid(SceneArrival.coming):
 		await _tree.process_frame
 	await _fade(1.0)
-	_is_on_its_way = true
+	_phase = Phase.LOADS
+	if not _loading_screen:
+		# Late in a frame, the engine would take the old scene away and bring the next one only in the frame after.
+		await _tree.process_frame
 	var loaded: PackedScene = await _load()
 	# So far it has kept a second click from pressing another button of the menu that goes.
 	_cover.mouse_filter = Control.MOUSE_FILTER_IGNORE
@@ -279,7 +304,7 @@ func _let_end(player: Variant) -> void:
 
 
 func _swap(next: Node) -> void:
-	_next = next
+	_phase = Phase.SWAPS
 	if _loaded:
 		# Of the game that is left, nothing goes on.
 		Story.begin()
@@ -292,7 +317,7 @@ func _swap(next: Node) -> void:
 			SceneSave.end_game(_saved_game, _is_end)
 		SceneSave.leave(_tree.current_scene)
 		Story.spot = _spot
-	next.tree_entered.connect(_arrive, CONNECT_ONE_SHOT)
+	next.tree_entered.connect(_arrive.bind(next), CONNECT_ONE_SHOT)
 	# The old scene leaves the tree here, and its machines may still write global values. What they add below it must know
 	# that it is going.
 	if _tree.current_scene:
@@ -306,18 +331,18 @@ func _swap(next: Node) -> void:
 	await _tree.scene_changed
 
 
-func _arrive() -> void:
+func _arrive(next: Node) -> void:
 	_be_over()
 	if _loaded:
-		SceneArrival.arrive(_next, &"", false, _loaded, _put_back)
+		SceneArrival.arrive(next, &"", false, _loaded, _put_back)
 	else:
-		SceneArrival.arrive(_next, _spot, _began_paused)
+		SceneArrival.arrive(next, _spot, _began_paused)
 
 
 # Until the game has faded out, the machine that asked may still change its mind, and so may the player's own: who is killed in
 # the doorway goes to his game over. But a door that he falls into doesn't lead him out of that.
 func _is_led_elsewhere_by(machine: Variant) -> bool:
-	if _is_on_its_way or not is_instance_valid(machine):
+	if _phase != Phase.FADES_OUT or not is_instance_valid(machine):
 		return false
 	var players := Doorway.players_in(_tree.current_scene) if _tree.current_scene else []
 	return is_same(machine, _machine) or (players and players[0].is_ancestor_of(machine))

@@ -19,7 +19,7 @@ static var ended_pauses := []
 # game is saved is shut, and whoever waits for that is back where he was before, too.
 static func back_from_pause(users: Array) -> Dictionary:
 	var back := {}
-	for pause in _pauses():
+	for pause in pauses():
 		var asker = pause.asked_by if is_instance_valid(pause.asked_by) else null
 		var is_page: bool = back.has(asker) and not back[asker]
 		var is_answer: bool = asker and not is_page and not _is_menu_of(pause.machine, users)
@@ -29,7 +29,8 @@ static func back_from_pause(users: Array) -> Dictionary:
 	return back
 
 
-static func _pauses() -> Array:
+# Who has paused the game, as SCPauseGameAction tells it. On the way to another scene, also those whose pause that has ended.
+static func pauses() -> Array:
 	return (SCPauseGameAction._pauses() + ended_pauses).filter(func(pause): return is_instance_valid(pause.machine))
 
 
@@ -58,7 +59,7 @@ static func open_in(scene: Node, path_of: Dictionary, machines: Array) -> Array:
 # Scenes that have come for the pause.
 static func _come_for_pause(machines: Array) -> Array:
 	var menus := []
-	for pause in _pauses():
+	for pause in pauses():
 		if machines.has(pause.machine) and not doing_on_return(pause.machine):
 			menus += _brought_around(pause.machine)
 	return menus
@@ -80,7 +81,7 @@ static func _brought_around(machine: SCMachine) -> Array:
 static func _running_on(path_of: Dictionary, machines: Array) -> Array:
 	var shown := []
 	var shown_by_others := []
-	var pausing := _pauses().map(func(pause): return pause.machine)
+	var pausing := pauses().map(func(pause): return pause.machine)
 	for machine in pausing:
 		(shown if machines.has(machine) else shown_by_others).append_array(_shown_for_a_while(machine))
 	if pausing and not pausing.any(machines.has):
@@ -139,7 +140,7 @@ static func doing_on_return(machine: SCMachine) -> Dictionary:
 			return action.what != SCSetVisibleAction.HIDE and open.has(_node_of(machine, action))))
 	# Or has somebody else open it.
 	var waiting := []
-	for pause in _pauses():
+	for pause in pauses():
 		if pause.asked_by == machine:
 			waiting += machine._core_states_since(pause.asked_since)
 	var doing: Dictionary = machine._core_doing_on_return(opening + waiting)

@@ -313,7 +313,7 @@ func _note_end(leading_out: Array) -> Dictionary:
 # What those have changed outside of the scene who don't come back as they are. Travellers on a visit go on with what they do.
 func _changed_by_others(notes: Dictionary) -> Dictionary:
 	var changed := WayOut.changed_outside()
-	for pause in SCPauseGameAction._pauses():
+	for pause in SceneMenus.pauses():
 		if not _everybody.path_of.has(pause.machine):
 			changed.merge(Outside.changed_by(pause.machine, SceneMenus.doing_on_return(pause.machine)))
 	for machine in _machines:

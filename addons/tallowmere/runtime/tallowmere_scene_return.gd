@@ -1,8 +1,5 @@
 # Makes a scene what its record says, in one pass: one that comes back, after `prepare`, or the running one as a game is loaded.
-#
-# First everybody is there who was. The machines leave their states, so that nothing of theirs is on anybody. Then all is as
-# it was, and the machines go on: they enter their states, but for the actions that were over. Only then does anybody hear
-# of anything, and those of whom the record doesn't speak begin last.
+# The steps stand in `_go`, and each tells why it comes there.
 extends RefCounted
 
 const CarryOver := preload("tallowmere_carry_over.gd")
@@ -124,6 +121,22 @@ func _make(scene: Node, record: Dictionary) -> void:
 
 func _go() -> void:
 	Outside.expect(_record.outside, false)
+	_have_all_there()
+	_leave_states()
+	_make_all_as_it_was()
+	var machines := _let_go_on()
+	_put_back_what_states_change()
+	_let_hear(machines)
+	_let_new_ones_begin()
+	for path in _nodes:
+		SceneNodes.settle(_node_at(path))
+	_show_places()
+	SceneTouches.know_again(_scene.get_tree(), _record.nodes, _nodes, _as_before + ([_asking] if _asking else []))
+
+
+# First everybody is there who was, since all that follows goes by who is who. Before anybody goes, hands are emptied: he would
+# take along what he holds.
+func _have_all_there() -> void:
 	_find_nodes()
 	if _origins.note_homes(_scene, _nodes):
 		_find_nodes()
@@ -133,6 +146,11 @@ func _go() -> void:
 	if carried:
 		_find_nodes()
 	_gather()
+
+
+# All machines do, before anything is put back, so that nothing of theirs is on anybody. Their pauses end with that, so it is
+# asked first who has paused the game.
+func _leave_states() -> void:
 	_end_later_pauses()
 	var machines := _machines()
 	for path in machines:
@@ -141,6 +159,11 @@ func _go() -> void:
 			SceneMachines.leave_states(machines[path], _about(path))
 	if is_instance_valid(_asking) and _nodes.find_key(_asking) != null:
 		_asking_comes_back = SceneMachines.leave_beside(_asking, _about(_nodes.find_key(_asking)))
+
+
+# Before the machines go on, since they look around as they enter their states. Things come into hands when all stand in their
+# places, the player to his spot when that does, and the focus to what is seen by then.
+func _make_all_as_it_was() -> void:
 	for path in _nodes:
 		# Some have taken others along.
 		if is_instance_valid(_nodes[path]):
@@ -155,7 +178,10 @@ func _go() -> void:
 	_catch_up_with_frame()
 	Doorway.arrive(_scene, _spot)
 	_give_focus_back()
-	var all := _let_go_on()
+
+
+# As they are entered, states take the pointer, begin pictures anew and bring others along.
+func _put_back_what_states_change() -> void:
 	Outside.put_pointer_back(_record.outside)
 	# It got its values before all were there.
 	if is_instance_valid(_asking) and _nodes.find_key(_asking) != null:
@@ -163,22 +189,27 @@ func _go() -> void:
 	for path in _nodes:
 		if is_instance_valid(_nodes[path]):
 			OwnState.catch_up(_nodes[path], _about(path))
-	for machine in all:
+
+
+# What they have told each other so far is no news. It is forgotten before the first of them acts, as what they do from there on
+# is new.
+func _let_hear(machines: Array) -> void:
+	for machine in machines:
 		if is_instance_valid(machine):
 			machine._core_forget_held_from_others()
-	# What they do from here on is new.
-	for machine in all:
+	for machine in machines:
 		if is_instance_valid(machine):
 			machine.set_paused(_paused.has(machine) and machine != _asking)
+
+
+# Those of whom the record doesn't speak come last: what their first states do is about the whole scene, and all hear of it.
+func _let_new_ones_begin() -> void:
 	for machine in _waiting():
 		if is_instance_valid(machine):
 			beginning_anew = machine
 			machine._core_begin_without_record()
 	beginning_anew = null
 	_let_give_way(CarryOver.travellers_in(_scene).filter(func(body): return not _travelling.has(body)))
-	for path in _nodes:
-		SceneNodes.settle(_node_at(path))
-	SceneTouches.know_again(_scene.get_tree(), _record.nodes, _nodes, _as_before + ([_asking] if _asking else []))
 
 
 # What would be so only at its end: it would come on top of what machines do as they go on, and they would see bodies where the
@@ -188,6 +219,17 @@ func _catch_up_with_frame() -> void:
 	for node in _nodes.values():
 		if is_instance_valid(node) and (node is PhysicsBody2D or node is PhysicsBody3D):
 			SCMachineBase.native_helper(&"put_in_physics", [node])
+
+
+# With the engine's physics interpolation, the first frame would still show all where the scene's file has it.
+func _show_places() -> void:
+	var tree := _scene.get_tree()
+	if tree.physics_interpolation:
+		tree.physics_interpolation = false
+		for node in _scene.find_children("*", "Node3D", true, false):
+			node.force_update_transform()
+		tree.physics_interpolation = true
+		_scene.reset_physics_interpolation()
 
 
 # What was in a hand is in it again, since its owner is in a state that counts on it.
@@ -227,7 +269,7 @@ func _end_later_pauses() -> void:
 	var path_of := {}
 	for path in _nodes:
 		path_of[_nodes[path]] = path
-	for pause in SCPauseGameAction._pauses():
+	for pause in SceneMenus.pauses():
 		var machine: Node = pause.machine
 		var about := _about(path_of.get(machine, ""))
 		var open := SceneMenus.open_in(_scene, path_of, [machine])
@@ -241,6 +283,7 @@ func _end_later_pauses() -> void:
 			about.get_or_add("states", [machine.initial_state.state_name])
 
 
+# They enter their states, but for the actions that were over, and stay paused: nobody is to hear of anything before all are back.
 func _let_go_on() -> Array:
 	var all := []
 	var more_come := true

@@ -83,10 +83,12 @@ static func _forget_before_death() -> void:
 
 
 static func _put_variables_back(path: String) -> void:
-	var before: PackedByteArray = _before_death.get(path, PackedByteArray())
+	var before: Variant = _before_death.get(path)
 	if before:
-		FileAccess.open(path, FileAccess.WRITE).store_buffer(before)
-	elif _before_death.has(path):
+		var file := FileAccess.open(path, FileAccess.WRITE)
+		if file:
+			file.store_buffer(before)
+	elif before != null:
 		DirAccess.remove_absolute(path)
 
 
@@ -160,7 +162,7 @@ static func load_into(machine: Node, path: String) -> bool:
 	if not scene or not record:
 		return false
 	if record.scene != scene.scene_file_path:
-		if only_looks(machine) or not SceneFile.is_there(record):
+		if _only_looks(machine, scene) or not SceneFile.is_there(record):
 			return false
 		load(SCENE_CHANGER).go_into_saved(machine, record, _put_into_new.bind(record, machine, path))
 		return true
@@ -180,12 +182,14 @@ static func load_into(machine: Node, path: String) -> bool:
 
 
 # A level may look as it begins whether there is something to load for it: whoever walks there isn't to be thrown back to where
-# the game was saved. Machines outside of the scene don't begin with it.
-static func only_looks(machine: Node) -> bool:
-	var scene := _scene_around(machine)
-	if not scene or not (machine == scene or scene.is_ancestor_of(machine)):
+# the game was saved. But who is hit or told to load means it, and machines outside of the scene don't begin with it.
+static func _only_looks(machine: Node, scene: Node) -> bool:
+	if (not (machine == scene or scene.is_ancestor_of(machine))
+			or SCMachineBase.native_helper(&"is_led_on_by_others", [machine])):
 		return false
-	return not machine.last_event() or (SceneArrival.is_new(scene) and not Doorway.players_in(scene).is_empty())
+	if not machine.previous_state():
+		return is_zero_approx(machine.state_time())
+	return SceneArrival.is_new(scene) and not Doorway.players_in(scene).is_empty()
 
 
 # The machine that asked is gone, unless it outlives the scenes.

@@ -6,9 +6,6 @@ extends RefCounted
 
 const Doorway := preload("tallowmere_doorway.gd")
 
-# Of the scene that came back last: [what is touched, by whom, whether its machines knew that].
-static var _touches := []
-
 
 # `path_of`: who is in the scene.
 static func note(node: Node, about: Dictionary, path_of: Dictionary) -> void:
@@ -29,38 +26,37 @@ static func _touching(node: Node) -> Array:
 
 # `notes` and `nodes` go by path. `machines`: those that go on just where they were.
 static func know_again(tree: SceneTree, notes: Dictionary, nodes: Dictionary, machines: Array) -> void:
+	# [what is touched, by whom, whether its machines knew that]
 	var touches := []
 	for path in notes:
 		var others: Dictionary = notes[path].get("touches", {})
 		for other in others:
 			if is_instance_valid(nodes.get(path)) and is_instance_valid(nodes.get(other)):
 				touches.append([nodes[path], nodes[other], others[other] == true])
-	_touches = touches
-	SCMachineBase.native_helper(&"know_touches", [touches.filter(func(touch): return touch[2]), machines])
-	_tell_who_stayed.call_deferred(touches, nodes.values(), machines)
-	Doorway.once_noticed(tree, touches.map(func(touch): return touch[1]), _forget.bind(touches))
+	var known: int = SCMachineBase.native_helper(&"know_touches", [touches.filter(func(touch): return touch[2]), machines])
+	_tell_who_stayed.call_deferred(touches, nodes.values())
+	Doorway.once_noticed(tree, touches.map(func(touch): return touch[1]), _forget.bind(known))
 
 
-static func _forget(touches: Array) -> void:
-	if is_same(_touches, touches):
-		SCMachineBase.native_helper(&"know_touches", [[], []])
+static func _forget(known: int) -> void:
+	SCMachineBase.native_helper(&"forget_touches", [known])
 
 
 # The engine doesn't. Hundreds of things may lie in one area, so each is asked only once who touches it.
-static func _tell_who_stayed(touches: Array, there: Array, machines: Array) -> void:
-	var known := {}
+static func _tell_who_stayed(touches: Array, there: Array) -> void:
+	var noted := {}
 	for touch in touches:
-		known.get_or_add(touch[0], {})[touch[1]] = touch[2]
-	for node in known:
+		noted.get_or_add(touch[0], {})[touch[1]] = true
+	for node in noted:
 		for other in _touching(node) if is_instance_valid(node) else []:
-			if is_instance_valid(node) and is_instance_valid(other) and known[node].has(other):
-				_tell(node, other, there, machines if known[node][other] else [])
+			if is_instance_valid(node) and is_instance_valid(other) and noted[node].has(other):
+				_tell(node, other, there)
 
 
-# `knowing`: the machines that know it already.
-static func _tell(node: Node, other: Node, there: Array, knowing: Array) -> void:
+static func _tell(node: Node, other: Node, there: Array) -> void:
 	var is_area := other is Area2D or other is Area3D
 	for connection in node.get_signal_connection_list(&"area_entered" if is_area else &"body_entered"):
 		var machine: Object = connection.callable.get_object()
-		if machine is SCMachine and not knowing.has(machine) and there.has(machine):
+		if (machine is SCMachine and there.has(machine)
+				and not SCMachineBase.native_helper(&"knows_touch", [machine, node, other])):
 			connection.callable.call(other)

@@ -3,17 +3,16 @@
 
 void SCFadeScreenAction::_bind_methods() {
 	using K = SCFadeScreenAction;
-	about<K>(
-			"Fade the whole screen to a colour, or back from it, such as black when the player dies, white for a "
-			"flash of lightning or a blast, a level that opens out of black or a dream that fades to white. It "
-			"finishes once the fade is done, so the next state can wait for it. Out covers the screen with the "
-			"colour, and In takes the colour away again. The colour stays over the screen until a Fade Screen fades "
-			"it back in, even through a change of scene, so a level can fade out, change, and the next one fade in. "
-			"For a plain fade across a change of scene, Change Scene's own fade is enough. Like Change Scene's fade "
-			"it counts real seconds, so it keeps going while the game is paused or slowed down, and it carries on to "
-			"the end even when the state is left before it is done. Loading a scene with Save Game uncovers the "
-			"screen, and so does Change Scene when somebody else leads to the next scene: who dies in a doorway leaves "
-			"his darkness behind. A pause menu is seen over the colour when its CanvasLayer has a Layer above 128.");
+	about<K>("Fade the whole screen to a colour, or back from it, such as black when the player dies, white for a "
+			 "flash of lightning or a blast, a level that opens out of black or a dream that fades to white. It "
+			 "finishes once the fade is done, so the next state can wait for it. Out covers the screen with the "
+			 "colour, and In takes the colour away again. The colour stays over the screen until a Fade Screen fades "
+			 "it back in, even through a change of scene, so a level can fade out, change, and the next one fade in. "
+			 "For a plain fade across a change of scene, Change Scene's own fade is enough. Like Change Scene's fade "
+			 "it counts real seconds, so it keeps going while the game is paused or slowed down, and it carries on to "
+			 "the end even when the state is left before it is done. Loading a scene with Save Game uncovers the "
+			 "screen, and so does a Change Scene of somebody else, such as the door in which the player dies. A pause "
+			 "menu is seen over the colour when its CanvasLayer has a Layer above 128.");
 	setting<&K::fade>(choices<K::Fade>({{"OUT", "Out"}, {"IN", "In"}}),
 			"Out covers the screen with the colour. In takes it away again.");
 	setting<&K::fade_colour>(

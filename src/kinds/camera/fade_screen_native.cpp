@@ -23,7 +23,7 @@ namespace {
 
 constexpr const char *COVER = "TallowMereScreenFade";
 /// Whom the machine that faded last works on.
-uint64_t whose = 0;
+uint64_t darkness_of = 0;
 
 void put_cover_on(CanvasLayer *layer) {
 	constexpr int ABOVE_ALL = 128;
@@ -118,8 +118,8 @@ void uncover_screen(SceneTree *tree, bool at_once) {
 /// For a scene that begins: the darkness of somebody who stayed behind isn't meant for it, unless it was he who led there.
 /// `leader`: whom the machine that did so works on, by id.
 void leave_darkness_behind(SceneTree *tree, int64_t leader) {
-	const Node *still_here = node_of(whose);
-	if (whose != (uint64_t)leader && !(still_here && still_here->is_inside_tree())) {
+	const Node *still_here = node_of(darkness_of);
+	if (darkness_of != (uint64_t)leader && !(still_here && still_here->is_inside_tree())) {
 		uncover_screen(tree, false);
 	}
 }
@@ -152,7 +152,7 @@ struct FadeScreen final : SCNativeAction {
 		}
 		CanvasLayer *layer = root_helper<CanvasLayer, &put_cover_on>(tree->get_root(), COVER);
 		const Callable older = stop_fade(layer);
-		whose = id_of(machine_target(machine));
+		darkness_of = id_of(machine_target(machine));
 		if (ColorRect *cover = cover_of(layer)) {
 			Color from = cover->get_color();
 			if (from.a <= 0) {

@@ -75,31 +75,19 @@ private:
 	static constexpr double SOON = 0.001;
 
 	static void work_and_tell(SCMachineBase *machine, Object *action, int index) {
+		const StringName store_in = SC_SETTING(action, store_worked_in);
+		const StringName worked_event = SC_SETTING(action, worked_event),
+						 failed_event = SC_SETTING(action, failed_event);
 		const bool worked = work(machine, action);
-		if (worked || (int64_t)SC_SETTING(action, what) != SCSaveGameAction::LOAD_THE_SCENE) {
-			tell(machine, action, index, worked);
-		} else if (!machine->last_event().is_empty() &&
-				scene_save_script().call(SC_NAME("only_looks"), machine).booleanize()) {
-			// Whoever dies as he arrives would die and try again until his machine is stopped.
-			machine->finish_after(index, SOON,
-					when_heard(machine, action, "Save Game: not yet",
-							[index](SCMachineBase *m, Object *a) { tell(m, a, index, false); }));
-		} else {
+		if (!worked && store_in.is_empty() && worked_event.is_empty() && failed_event.is_empty()) {
 			warn_of_lost_scene(machine, action, index);
-			tell(machine, action, index, false);
 		}
+		store(machine, store_in, worked);
+		send_and_finish(machine, index, worked ? worked_event : failed_event);
 	}
 
-	static void tell(SCMachineBase *machine, Object *action, int index, bool worked) {
-		const StringName event = worked ? SC_SETTING(action, worked_event) : SC_SETTING(action, failed_event);
-		store(machine, SC_SETTING(action, store_worked_in), worked);
-		send_and_finish(machine, index, event);
-	}
-
-	/// Unless the game itself sees to that.
 	static void warn_of_lost_scene(SCMachineBase *machine, Object *action, int index) {
-		const StringName store_in = SC_SETTING(action, store_worked_in), event = SC_SETTING(action, failed_event);
-		if (!store_in.is_empty() || !event.is_empty()) {
+		if ((int64_t)SC_SETTING(action, what) != SCSaveGameAction::LOAD_THE_SCENE) {
 			return;
 		}
 		const String scene =

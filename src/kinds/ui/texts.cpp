@@ -80,10 +80,9 @@ void SCSetTextAction::_warn_text(SCMachineBase *m, int index, int which) {
 		for (const String &name : names_in(text_variable.is_empty() ? text : text_of(m->get_value(text_variable)))) {
 			if (!m->has_value(name)) {
 				complain(m, index,
-						"{%s} stays as it is, since the machine has no variable of that name. Add one to the "
-						"template's Variables, and tick Is Global if another machine counts it, or correct the name in "
-						"the text.",
-						name);
+						"{%s} stays as it is, since the machine has no variable of that name. %s, or correct the name "
+						"in the text.",
+						name, how_to_declare(name));
 			}
 		}
 	}
