@@ -163,6 +163,9 @@ public:
 	SCWayHere running_way_here();
 	/// The machine that asked for that; null for none.
 	Node *_core_asked_by();
+	/// The one whose doing it is what happens now, if that follows by itself from how its scene began. It won't do so again when
+	/// somebody comes back. Null when others have led there, or no machine has.
+	static SCMachineBase *setting_up();
 	/// The states that it has come to since then by itself.
 	Array _core_states_since(int64_t p_way_here);
 	/// Told by whoever saves the scene: the way that led here, and that of whoever has asked for it, know the game from now on.

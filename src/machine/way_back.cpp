@@ -371,6 +371,18 @@ SCWayHere SCMachineBase::running_way_here() {
 
 Node *SCMachineBase::_core_asked_by() { return node_of(running_way_here().asked_by); }
 
+SCMachineBase *SCMachineBase::setting_up() {
+	SCMachineBase *machine = Move::moving;
+	if (!machine || !machine->calling) {
+		return nullptr;
+	}
+	// A way that began in no state is the first one.
+	const SCWayHere &way_here = machine->calling->way_here;
+	const auto *asker = node_of<SCMachineBase>(way_here.asked_by);
+	const bool is_asked_at_first = asker && asker->calling && !asker->calling->way_here.from;
+	return !way_here.from || is_asked_at_first ? machine : nullptr;
+}
+
 Array SCMachineBase::_core_states_since(int64_t p_way_here) {
 	Array states;
 	for (const SCRun *run : runs.live()) {
@@ -538,4 +550,7 @@ static bool is_led_on_by_others(SCMachineBase *p_machine) {
 	return p_machine && p_machine->running_way_here().from != 0;
 }
 
-SC_NATIVES(way_back) { register_native_helper("is_led_on_by_others", &helper_of<&is_led_on_by_others>); }
+SC_NATIVES(way_back) {
+	register_native_helper("is_led_on_by_others", &helper_of<&is_led_on_by_others>);
+	register_native_helper("setting_up", &helper_of<&SCMachineBase::setting_up>);
+}

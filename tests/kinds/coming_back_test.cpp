@@ -2749,6 +2749,181 @@ TEST_F(ComingBackTest, AMenuThatLeadsAwayIsShutAndCanBeOpened) {
 	}
 }
 
+// Whoever travels isn't in the record of a scene with what he is like, and nobody enters again the state that has made him.
+TEST_F(ComingBackTest, AHeroWhomTheSceneHasMadeIsThereOnEachVisit) {
+	hero_design->set_path("res://hero.tres");
+	const Ref<PackedScene> hero = file("res://hero.tscn", put("Hero", nullptr, Vector2(), hero_design));
+	Node *top = level();
+	put("Door", top, Vector2(30, 0));
+	put("Setup", top, Vector2(4, 5),
+			design(Array::make(
+						   state("First",
+								   Array::make(make("SCInstantiateAction", {{"scene", hero}, {"store_in", "hero"}})),
+								   Array::make(transition("FINISHED", "Then"))),
+						   state("Then", Array())),
+					Array::make(variable("hero", Variant()))));
+	file(LEVEL, top);
+	change(LEVEL);
+	const auto expect_hero = [&](const Vector2 &p_place, int p_health) {
+		ASSERT_EQ(scene()->find_children("*", "Node2D", false, false).size(), 3);
+		ASSERT_TRUE(in_scene("Hero"));
+		EXPECT_EQ(place_of("Hero"), p_place);
+		EXPECT_EQ(held("Hero", "health"), Variant(p_health));
+		EXPECT_EQ(state_of("Hero"), "Standing");
+		EXPECT_EQ(held("Setup", "hero"), Variant(in_scene("Hero")));
+	};
+	expect_hero({4, 5}, 10);
+	in_scene("Hero")->set("position", Vector2(90, 0));
+	give("Hero", "health", 7);
+	for (int visit = 0; visit < 2; visit++) {
+		SCOPED_TRACE(visit);
+		change(CAVE);
+		change(LEVEL);
+		expect_hero({4, 5}, 7);
+	}
+	change(CAVE);
+	change(LEVEL, {{"arrive_at", "Door"}});
+	expect_hero({30, 0}, 7);
+	give("Hero", "health", 3);
+	restart();
+	expect_hero({30, 0}, 7);
+	in_scene("Hero")->set("position", Vector2(90, 0));
+	save();
+	load_the_next_day(LEVEL);
+	expect_hero({90, 0}, 7);
+	change(CAVE);
+	change(LEVEL);
+	expect_hero({4, 5}, 7);
+}
+
+TEST_F(ComingBackTest, WhoeverTravelsIsThereOnceWhoeverHasBroughtHim) {
+	const Ref<PackedScene> hero = file("res://hero.tscn", put("Hero", nullptr, Vector2(), hero_design));
+	const Ref<Resource> instantiate = make("SCInstantiateAction", {{"scene", hero}}),
+						announce = make("SCInstantiateAction",
+								{{"scene", hero}, {"warning_scene", file("res://warning.tscn", put("Warning"))},
+										{"warning_seconds", 0.02}}),
+						call = make("SCCallMethodAction", {{"node_path", NodePath("../..")}, {"method", "bring"}}),
+						lead_out = make(CHANGE, {{"scene_path", CAVE}});
+	const auto brings = [](const Ref<Resource> &p_action, const Array &p_leaving = Array()) {
+		return Array::make(state("Bringing", Array::make(p_action), Array::make(transition("FINISHED", "Playing"))),
+				state("Playing", Array(), Array::make(transition("door", "Leaving"), transition("join", "Bringing"))),
+				state("Leaving", p_leaving, Array::make(transition("FINISHED", "Bringing"))));
+	};
+	const auto waits_for_players = [&] {
+		const Array states = brings(instantiate);
+		return design(Array::make(states[1], states[0]));
+	};
+	const Ref<Resource> travelling = waits_for_players(), idle = design(Array::make(state("Idle", Array())));
+	travelling->set("carries_over", true);
+	const struct Case {
+		const char *who;
+		Ref<Resource> machine;
+		/// What the machine is told on each visit, and as the scene is to be left.
+		const char *at_first = "", *at_last = "";
+		/// What the level does on its own.
+		const char *script = "";
+	} cases[] = {
+			{"a first state", design(brings(instantiate))},
+			{"a first state that announces him", design(brings(announce))},
+			{"a first state that has a script do it", design(brings(call))},
+			{"a state that comes again behind the way out", design(brings(instantiate, Array::make(lead_out))), "",
+					"door"},
+			{"the state that leads out",
+					design(Array::make(
+							state("Bringing", Array::make(instantiate), Array::make(transition("door", "Leaving"))),
+							state("Leaving", Array::make(lead_out)))),
+					"", "door"},
+			{"a machine that begins anew",
+					design(Array::make(
+								   state("Bringing", Array::make(instantiate, make("SCWaitAction", {{"seconds", 0.2}})),
+										   Array::make(transition("FINISHED", "Leaving"))),
+								   state("Leaving", Array::make(make(CHANGE, {{"path_variable", "next"}})))),
+							Array::make(variable("next", CAVE))),
+					"", "nothing"},
+			{"the player, who joins", waits_for_players(), "join"},
+			{"another traveller", travelling, "join"},
+			{"a script", idle, "", "", "func _ready(): bring()"},
+			{"a script that waits", idle, "", "",
+					"func _ready():\n\tawait get_tree().create_timer(0.05).timeout\n\tbring()"},
+	};
+	for (const Case &each : cases) {
+		SCOPED_TRACE(each.who);
+		forget_level();
+		Node *top = level();
+		put("Maker", top, Vector2(), each.machine);
+		top->set_script(compiled(
+				std::string("extends Node2D\nfunc bring(): add_child(load(\"res://hero.tscn\").instantiate())\n") +
+				each.script));
+		file(LEVEL, top);
+		change(LEVEL);
+		for (int visit = 0; visit < 3; visit++) {
+			send("Maker", each.at_first);
+			run(0.07);
+			EXPECT_EQ(scene()->find_children("*", "Node2D", false, false).size(), 2) << visit;
+			ASSERT_TRUE(in_scene("Hero")) << visit;
+			EXPECT_EQ(held("Hero", "health"), Variant(10 - visit)) << visit;
+			give("Hero", "health", 9 - visit);
+			if (String(each.at_last).is_empty()) {
+				change(CAVE);
+			} else {
+				send("Maker", each.at_last);
+				run(0.2);
+			}
+			ASSERT_EQ(running(), "Cave") << visit;
+			change(LEVEL);
+		}
+	}
+}
+
+// As if they stood in its file.
+TEST_F(ComingBackTest, AllWhomASceneSetsUpAreThereThoughSomeHaveDied) {
+	const Ref<Resource> bring = make(
+			"SCInstantiateAction", {{"scene", file("res://hero.tscn", put("Hero", nullptr, Vector2(), hero_design))}});
+	const Ref<Resource> dog = design(Array::make(state("Following", Array())));
+	dog->set("carries_over", true);
+	Node *top = level();
+	put("Dog", top, Vector2(), dog);
+	does<Node2D>("Setup", top, Array::make(bring, bring));
+	put("Herald", top, Vector2(),
+			design(Array::make(state("Calling",
+					Array::make(make("SCSendEventAction",
+							{{"event_name", "go"}, {"reach", 3}, {"to_node_path", NodePath("../../Setup")}}))))));
+	file(LEVEL, top);
+	Node *den = put("Den");
+	put("Dog", den, Vector2(), dog);
+	file("res://den.tscn", den);
+	change(LEVEL);
+	const auto heroes = [&] {
+		std::vector<Node *> all;
+		for (const Variant &each : scene()->find_children("Machine", "SCMachine", true, false)) {
+			Node *machine = Object::cast_to<Node>(each.get_validated_object());
+			if (machine->get("template") == Variant(hero_design)) {
+				all.push_back(machine);
+			}
+		}
+		return all;
+	};
+	const auto healths_after_a_visit = [&] {
+		change("res://den.tscn");
+		EXPECT_EQ(running(), "Den");
+		change(LEVEL);
+		Array all;
+		for (Node *each : heroes()) {
+			all.push_back(each->call("get_value", "health"));
+		}
+		return all;
+	};
+	ASSERT_EQ(heroes().size(), 2u);
+	heroes()[0]->call("set_value", "health", 7);
+	heroes()[1]->call("set_value", "health", 4);
+	EXPECT_EQ(healths_after_a_visit(), Array::make(7, 4));
+	memdelete(heroes()[0]->get_parent());
+	EXPECT_EQ(healths_after_a_visit(), Array::make(10, 4));
+	memdelete(heroes()[0]->get_parent());
+	memdelete(heroes()[0]->get_parent());
+	EXPECT_EQ(healths_after_a_visit(), Array::make(10, 10));
+}
+
 TEST_F(ComingBackTest, WhoWasAnnouncedComes) {
 	Node *top = level();
 	file("res://warning.tscn", put("Warning"));

@@ -83,6 +83,10 @@ static func carried_in(scene: Node) -> Array:
 		return is_carried(machine) and not _is_going(machine))
 
 
+static func travellers_in(scene: Node) -> Array:
+	return carried_in(scene).map(func(machine): return body_of(machine, scene))
+
+
 # The node that the machine works on, also before it is ready. One that works on the whole scene stands for itself.
 static func body_of(machine: Node, scene: Node) -> Node:
 	var body := _target_of(machine)

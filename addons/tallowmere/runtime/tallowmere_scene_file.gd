@@ -11,12 +11,12 @@ const OlderSaves := preload("tallowmere_older_saves.gd")
 const ProjectFiles := preload("tallowmere_project_files.gd")
 
 # A scene: its file, the paths of its own nodes that are gone, what there is to say of the others by their paths, the paths of
-# open menus, what lies on the floor, and how it was outside. In a saved game, also the records of scenes that were left before,
-# and what the scene began with. `camera_limits` are those of travellers' cameras by their paths, `focus` is the path of the
-# control that had it, and `came_from` the file of the scene that was left for this one.
+# open menus, what lies on the floor, the travellers that it sets up by itself, and how it was outside. In a saved game, also the
+# records of scenes that were left before, and what the scene began with. `camera_limits` are those of travellers' cameras by
+# their paths, `focus` is the path of the control that had it, and `came_from` the file of the scene that was left for this one.
 const SCENE := {"scene": TYPE_STRING, "gone": TYPE_ARRAY, "nodes": TYPE_DICTIONARY, "open_menus": TYPE_ARRAY,
-		"loot": TYPE_ARRAY, "camera_limits": TYPE_DICTIONARY, "left_behind": TYPE_ARRAY, "beginning": TYPE_DICTIONARY,
-		"outside": TYPE_DICTIONARY, "focus": TYPE_STRING, "came_from": TYPE_STRING}
+		"loot": TYPE_ARRAY, "travellers": TYPE_ARRAY, "camera_limits": TYPE_DICTIONARY, "left_behind": TYPE_ARRAY,
+		"beginning": TYPE_DICTIONARY, "outside": TYPE_DICTIONARY, "focus": TYPE_STRING, "came_from": TYPE_STRING}
 # tallowmere_outside.gd
 const OUTSIDE := {"music": TYPE_ARRAY, "bus": TYPE_STRING_NAME, "fade_seconds": TYPE_FLOAT, "loop": TYPE_BOOL,
 		"first_loudness": TYPE_FLOAT, "loudness": TYPE_FLOAT, "pitch": TYPE_FLOAT, "held": TYPE_BOOL, "muted": TYPE_BOOL,
@@ -56,6 +56,8 @@ const NODE := {
 # Its place is a Vector2 or a Vector3.
 const LOOT := {"below": TYPE_STRING, "place": TYPE_NIL, "held": TYPE_ARRAY, "gold": TYPE_INT, "gold_variable": TYPE_STRING_NAME,
 		"sound": TYPE_STRING, "is_of_floor": TYPE_BOOL}
+# Its path, what it is made of, and where it first stood: a Transform2D or a Transform3D, or nothing.
+const TRAVELLER := {"path": TYPE_STRING, "made": TYPE_STRING, "place": TYPE_NIL}
 
 
 static func write(record: Dictionary, path: String) -> bool:
@@ -110,6 +112,7 @@ static func _parts_of(record: Dictionary) -> Array:
 	var parts := [[record, SCENE], [record.outside, OUTSIDE]]
 	parts += record.nodes.values().map(func(about): return [about, NODE])
 	parts += record.loot.map(func(about): return [about, LOOT])
+	parts += record.travellers.map(func(about): return [about, TRAVELLER])
 	if record.beginning:
 		parts.append([record.beginning, BEGINNING])
 	for row in record.beginning.get("arrived", []):
@@ -136,6 +139,7 @@ static func _is_record(record: Variant) -> bool:
 	return (_fits_whole(record, SCENE) and _fits(record.outside, OUTSIDE)
 			and record.gone.all(_is_name) and record.nodes.keys().all(_is_name)
 			and record.nodes.values().all(_is_node) and record.open_menus.all(_is_name) and record.loot.all(_is_loot)
+			and record.travellers.all(func(about): return _fits_whole(about, TRAVELLER))
 			and record.left_behind.all(_is_record) and (not record.beginning or _is_beginning(record.beginning)))
 
 

@@ -44,7 +44,7 @@ var _elsewhere := []
 func _init(scene: Node, with_travellers := true, path := "") -> void:
 	var travellers := []
 	if not with_travellers:
-		travellers = CarryOver.carried_in(scene).map(func(machine): return CarryOver.body_of(machine, scene))
+		travellers = CarryOver.travellers_in(scene)
 	_elsewhere = travellers.duplicate()
 	# They stand by themselves: what somebody carries, and what those who go on leave behind.
 	var apart := []

@@ -12,6 +12,7 @@ const SceneMachines := preload("tallowmere_scene_machines.gd")
 const SceneMenus := preload("tallowmere_scene_menus.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const SceneTouches := preload("tallowmere_scene_touches.gd")
+const SceneTravellers := preload("tallowmere_scene_travellers.gd")
 const Story := preload("tallowmere_story.gd")
 const WayOut := preload("tallowmere_way_out.gd")
 
@@ -84,8 +85,8 @@ static func _begin(scene: Node, with_travellers: bool, saving: Variant = null) -
 func _note_scene() -> Dictionary:
 	var nodes := _note_all()
 	return {"scene": _scene.scene_file_path, "gone": _gone(), "nodes": nodes, "open_menus": _open_menus,
-			"loot": SceneLoot.noted(_scene), "camera_limits": _camera_limits(), "focus": _focus(),
-			"left_behind": [], "beginning": {}, "came_from": Story.came_from,
+			"loot": SceneLoot.noted(_scene), "travellers": SceneTravellers.noted(_scene), "camera_limits": _camera_limits(),
+			"focus": _focus(), "left_behind": [], "beginning": {}, "came_from": Story.came_from,
 			"outside": Outside.noted(_scene, _changed_by_others(nodes))}
 
 

@@ -2,6 +2,7 @@
 # The steps stand in `_go`, and each tells why it comes there.
 extends RefCounted
 
+const CarryOver := preload("tallowmere_carry_over.gd")
 const Doorway := preload("tallowmere_doorway.gd")
 const Origins := preload("tallowmere_scene_origins.gd")
 const Outside := preload("tallowmere_outside.gd")
@@ -11,6 +12,7 @@ const SceneMachines := preload("tallowmere_scene_machines.gd")
 const SceneMenus := preload("tallowmere_scene_menus.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const SceneTouches := preload("tallowmere_scene_touches.gd")
+const SceneTravellers := preload("tallowmere_scene_travellers.gd")
 
 # Nobody is to save half of a scene.
 static var is_under_way := false
@@ -34,6 +36,8 @@ var _nodes := {}
 var _paused := []
 # Those that go on just where they were.
 var _as_before := []
+# Who travels and was there before any machine went on.
+var _travelling := []
 
 
 # Before the children of the scene are in the tree. Its machines wait for `put_back`, and all others for `let_others_begin`.
@@ -43,8 +47,7 @@ static func prepare(scene: Node, record: Dictionary) -> void:
 	SceneNodes.prepare(scene, record)
 
 
-# Those who are carried over, and who has come with a newer version of the game. What they make gives way to what is there of the
-# last visit, or a pet would stand there twice.
+# Those who are carried over, and who has come with a newer version of the game.
 static func let_others_begin() -> void:
 	var tree := Engine.get_main_loop() as SceneTree
 	var made := []
@@ -52,6 +55,11 @@ static func let_others_begin() -> void:
 	tree.node_added.connect(note)
 	SCMachineBase.native_helper(&"hold_newcomers", [false])
 	tree.node_added.disconnect(note)
+	_let_give_way(made)
+
+
+# What was made anew does so to what is there of the last visit, or a pet would stand there twice.
+static func _let_give_way(made: Array) -> void:
 	var taken := made.duplicate()
 	for node in made:
 		var before = _alike_beside(node, taken) if is_instance_valid(node) else null
@@ -82,6 +90,8 @@ static func _give_way(node: Node, other: Node) -> void:
 						value[i] = other
 			elif is_same(value, node):
 				machine.set_value(variable, other)
+	if node.get_tree().current_scene:
+		SceneTravellers.forget(node, node.get_tree().current_scene)
 	node.free()
 
 
@@ -199,6 +209,7 @@ func _let_new_ones_begin() -> void:
 			beginning_anew = machine
 			machine._core_begin_without_record()
 	beginning_anew = null
+	_let_give_way(CarryOver.travellers_in(_scene).filter(func(body): return not _travelling.has(body)))
 
 
 # What would be so only at its end: it would come on top of what machines do as they go on, and they would see bodies where the
@@ -399,6 +410,8 @@ func _gather() -> void:
 	if others:
 		_find_nodes()
 	_bring_back()
+	SceneTravellers.put_back(_scene, _record.travellers, _is_loaded)
+	_travelling = CarryOver.travellers_in(_scene)
 	_keep_homes()
 	var placed := {"": true}
 	for path in _nodes:

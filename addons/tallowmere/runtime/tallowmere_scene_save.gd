@@ -24,6 +24,7 @@
 #   tallowmere_scene_menus.gd     open menus
 #   tallowmere_scene_touches.gd   who touches whom
 #   tallowmere_scene_loot.gd      what lies on the floor
+#   tallowmere_scene_travellers.gd  whom it sets up of those who travel
 #   tallowmere_own_state.gd       what no property of a node tells
 #   tallowmere_outside.gd         how it was outside of the scene, such as the music
 #   tallowmere_noted_values.gd    values, and in them resources (tallowmere_project_files.gd) and nodes
@@ -256,7 +257,7 @@ static func leave(scene: Node) -> void:
 # The machines of those who are carried over, and of all that they have with them. Whoever is in somebody's hands stays behind.
 static func _travelling_in(scene: Node) -> Array:
 	var all := []
-	for body in CarryOver.carried_in(scene).map(func(machine): return CarryOver.body_of(machine, scene)):
+	for body in CarryOver.travellers_in(scene):
 		all += ([body] + body.find_children("*", "SCMachine", true, false)).filter(func(machine):
 			return machine is SCMachine and not _is_carried_below(machine, body))
 	return all

@@ -12,6 +12,7 @@ extends RefCounted
 const CarryOver := preload("tallowmere_carry_over.gd")
 const NotedValues := preload("tallowmere_noted_values.gd")
 const ProjectFiles := preload("tallowmere_project_files.gd")
+const SceneTravellers := preload("tallowmere_scene_travellers.gd")
 const Warnings := preload("tallowmere_warnings.gd")
 
 # On a machine that has asked what it brings along: its record, empty for one that brings nothing.
@@ -86,6 +87,7 @@ static func brings_along(machine: Node) -> bool:
 static func _claim(machine: Node) -> Dictionary:
 	if not CarryOver.is_carried(machine) or machine.has_meta(BROUGHT_ALONG):
 		return {}
+	SceneTravellers.note(machine, _top_above(machine))
 	# Whoever is in the record of the scene has what that says.
 	var record := {} if machine._core_waits_for_record() else _record_for(machine)
 	if record:

@@ -59,6 +59,8 @@ struct NewNode : SCSceneCopies {
 	Variant announced_place;
 	Vector3 surface;
 	StringName store_in;
+	/// Known as the warning comes.
+	uint64_t set_up_by = id_of(SCMachineBase::setting_up());
 
 	/// The node in its parent, or on the way there; null when there can be none.
 	Node *make(Role role) const {
@@ -82,6 +84,9 @@ private:
 		const bool was_announced = announced_place.get_type() == (deep ? Variant::TRANSFORM3D : Variant::TRANSFORM2D);
 		const Variant &where = was_announced ? announced_place : place;
 		put_new_node(node, home, where);
+		if (Node *maker = node_of(set_up_by)) {
+			node->set_meta(SC_NAME("_tallowmere_set_up_by"), maker);
+		}
 		if (CharacterBody2D *body = Object::cast_to<CharacterBody2D>(node); body && is_turned_round(where)) {
 			note_made_turned_round(body);
 		}
