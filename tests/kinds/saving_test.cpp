@@ -524,7 +524,6 @@ protected:
 		in_scene("Hero")->set("position", Vector2(70, 7));
 		give("Hero", "health", 4);
 		memdelete(act(SAVING, doing(SAVE_THE_SCENE)));
-		heard();
 	}
 	static Ref<Resource> loading(const Settings &p_settings = {}) {
 		Settings all = p_settings;
@@ -581,6 +580,16 @@ TEST_F(LoadingElsewhereTest, TheGameGoesToTheSceneThatWasSaved) {
 	EXPECT_EQ(machine->get("current_state").stringify(), "Playing");
 	memdelete(machine);
 	EXPECT_EQ(warnings, Words());
+}
+
+// The way there isn't needed any more, and would begin the level anew.
+TEST_F(LoadingElsewhereTest, AGameThatIsLoadedWhereItWasSavedStaysThere) {
+	in_scene("Hero")->set("position", Vector2());
+	load(Array::make(loading(), make(CHANGE, {{"scene_path", MILL}, {"fade_seconds", 0.1}})), scene());
+	Node *before = scene();
+	run(0.4);
+	expect_the_mill("in the mill");
+	EXPECT_EQ(scene(), before);
 }
 
 TEST_F(LoadingElsewhereTest, ALevelThatOnlyLooksIsntLeft) {

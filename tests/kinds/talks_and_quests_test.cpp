@@ -253,8 +253,9 @@ TEST_F(ShownTalksAndQuestsTest, AnswersAreClickedInABoxThatLacksSomeParts) {
 }
 
 TEST_F(ShownTalksAndQuestsTest, WhatElseIsOnTheScreenWorksWhileSomebodyTalks) {
-	have(dialogue("Guard",
-			Array::make(line("a", "Who goes there?", "b"), line("b", "Friend?", "", Array::make(answer("Yes", ""))))));
+	const Ref<Resource> guard = dialogue("Guard",
+			Array::make(line("a", "Who goes there?", "b"), line("b", "Friend?", "", Array::make(answer("Yes", "")))));
+	have(guard);
 	const auto put = [&](auto *p_control, double p_height) {
 		p_control->set_position(Vector2(700, (float)p_height));
 		p_control->set_size(Vector2(200, 40));
@@ -278,6 +279,22 @@ TEST_F(ShownTalksAndQuestsTest, WhatElseIsOnTheScreenWorksWhileSomebodyTalks) {
 	run(0.05);
 	EXPECT_EQ(opened, 2);
 	EXPECT_EQ(words_in(box), "Who goes there?");
+
+	// The answers come up while the mouse holds the button, and Enter is for them afterwards.
+	mouse_to(root, notes->get_global_rect().get_center());
+	run(FRAME);
+	mouse_button(root, true);
+	box->emit_signal("moved_on");
+	run(0.05);
+	mouse_button(root, false);
+	run(0.05);
+	EXPECT_EQ(opened, 3);
+	click(notes);
+	EXPECT_EQ(opened, 4);
+	press(KEY_ENTER);
+	EXPECT_EQ(now(), "Silent");
+	opened = 2;
+	have(guard);
 
 	// A menu that doesn't pause the game opens, and the answers appear behind it.
 	ColorRect *menu = add<ColorRect>("Menu");

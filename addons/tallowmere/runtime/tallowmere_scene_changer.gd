@@ -31,6 +31,8 @@ enum Phase { FADES_OUT, LOADS, SWAPS }
 
 # The change that is under way.
 static var _changing: Node
+# The machine that has loaded a game into the running scene in this frame, and its state then.
+static var _stays := []
 
 var _tree: SceneTree
 var _path: String
@@ -67,6 +69,8 @@ static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: 
 	if (SceneReturn.beginning_anew and is_same(machine, SceneReturn.beginning_anew)
 			and _turns_away(machine, scene.resource_path if scene else path)):
 		return answer
+	if _stays and is_same(machine, _stays[0]) and _state_of(machine) == _stays[1]:
+		return answer
 	WayOut.begin(machine)
 	if Root.has(tree, _changing):
 		# Doors are touched twice, and buttons are pressed twice.
@@ -92,6 +96,12 @@ static func go_into_saved(machine: Node, record: Dictionary, put_back: Callable)
 	_changing._loaded = record
 	_changing._put_back = put_back
 	_changing._lead_to_loaded()
+
+
+# Called when a game is loaded into the running scene: there is no way left that a Change Scene behind that could lend its fade to.
+static func stay(machine: Node) -> void:
+	_stays = [machine, _state_of(machine)]
+	_stays.clear.call_deferred()
 
 
 # It is ready at the end of the frame, so whoever asks can finish what it does.

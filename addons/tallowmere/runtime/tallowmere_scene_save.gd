@@ -166,6 +166,7 @@ static func load_into(machine: Node, path: String) -> bool:
 			return false
 		load(SCENE_CHANGER).go_into_saved(machine, record, _put_into_new.bind(record, machine, path))
 		return true
+	load(SCENE_CHANGER).stay(machine)
 	Story.put_back(record, scene)
 	if is_same(scene, SceneArrival.coming):
 		SceneArrival.coming = null

@@ -26,17 +26,16 @@ void SCSaveGameAction::_bind_methods() {
 			"Load before Load The Scene. They also outlast the way back to the title, so let an autoload's machine "
 			"Save into a slot of its own when the program starts, and Load that one for a new game. A title begins "
 			"anew each time and would save the old game there. Load The Scene goes to the scene that was saved. A "
-			"Change Scene in the same state lends it its fade and its loading screen, wherever that leads. In the "
-			"saved scene itself, the state needs a way out on FINISHED. A level may look as it begins whether it was "
-			"saved itself: in all others, Load The Scene fails then, so put Load behind it. It also brings back the "
-			"music, the speed of time, the pointer and the background colour. Volumes, the language and the window "
-			"stay as the player has them. A machine that loads the scene itself does so best in a parallel state of "
-			"its own: those beside it come back as they were saved, but the one that loads just goes on. What your "
-			"scripts keep in variables of their own isn't saved, but machines' variables and metadata (set_meta) are. "
-			"The machine that has saved the scene goes on right after that. A checkpoint that is touched in a jump "
-			"over a pit would save the fall, so ask first whether the player is On Floor (Touching, in a Check on "
-			"Every Frame). While the player has no health left (Hurt Box), Save The Scene fails, and the older save "
-			"stays.");
+			"Change Scene in the same state only lends it its fade and its loading screen for the way. In the saved "
+			"scene itself, the state needs a way out on FINISHED. A level may look as it begins whether it was saved "
+			"itself: in all others, Load The Scene fails then, so put Load behind it. It also brings back the music, "
+			"the speed of time, the pointer and the background colour. Volumes, the language and the window stay as "
+			"the player has them. A machine that loads the scene itself does so best in a parallel state of its own: "
+			"those beside it come back as they were saved, but the one that loads just goes on. What your scripts keep "
+			"in variables of their own isn't saved, but machines' variables and metadata (set_meta) are. The machine "
+			"that has saved the scene goes on right after that. A checkpoint that is touched in a jump over a pit "
+			"would save the fall, so ask first whether the player is On Floor (Touching, in a Check on Every Frame). "
+			"While the player has no health left (Hurt Box), Save The Scene fails, and the older save stays.");
 	setting<&K::slot>(
 			"Which save this is. Use \"slot1\", \"slot2\" and so on for several saves, or leave it as it is for one.");
 	setting<&K::slot_variable>("Read the slot's name from this variable instead, so a menu can choose one.");

@@ -9,6 +9,7 @@
 #include "world/input.h"
 #include "world/pointer_over_ui.h"
 
+#include <godot_cpp/classes/base_button.hpp>
 #include <godot_cpp/classes/line_edit.hpp>
 #include <godot_cpp/classes/text_edit.hpp>
 #include <godot_cpp/classes/viewport.hpp>
@@ -57,6 +58,18 @@ bool are_keys_for_others(Control *p_box, const Control *p_before) {
 			(id_of(selected->get_parent()) != last_answers && (is_selected_since || is_in_menu_over(p_box, selected)));
 }
 
+/// Whether the mouse holds it down, or has just done so. Such a button has the focus, but doesn't show it.
+static bool is_only_clicked(const Control *p_control) {
+	return Object::cast_to<BaseButton>(p_control) && p_control->has_focus() && !p_control->has_focus(true);
+}
+
+static bool is_held_down(const Control *p_control) {
+	const BaseButton *button = is_only_clicked(p_control) ? Object::cast_to<BaseButton>(p_control) : nullptr;
+	return button &&
+			(button->get_draw_mode() == BaseButton::DRAW_PRESSED ||
+					button->get_draw_mode() == BaseButton::DRAW_HOVER_PRESSED);
+}
+
 /// Whoever has the focus tells when it goes on to somebody else, or to nobody.
 static void watch_focus(Control *p_first, uint64_t p_last);
 
@@ -83,6 +96,19 @@ static void focus_gone(Control *p_first, uint64_t p_last, bool p_from_answer) {
 	}
 }
 
+/// Who clicks on Notes goes on answering with Enter. Before the mouse lets go, the button would lose its click.
+static void take_back_after_click(Control *p_first, Control *p_clicked, uint64_t p_last) {
+	p_clicked->connect(SC_NAME("button_up"),
+			when_called(p_first, "answers: click over",
+					[p_last, clicked = p_clicked->get_instance_id()](Control *p_answer) {
+						Control *last = Object::cast_to<Control>(node_of(p_last));
+						if (is_only_clicked(Object::cast_to<Control>(node_of(clicked))) && takes_focus(p_answer)) {
+							(takes_focus(last) ? last : p_answer)->grab_focus();
+						}
+					}),
+			Object::CONNECT_ONE_SHOT | Object::CONNECT_DEFERRED);
+}
+
 static void watch_focus(Control *p_first, uint64_t p_last) {
 	Control *now = p_first->is_inside_tree() ? p_first->get_viewport()->gui_get_focus_owner() : nullptr;
 	if (now) {
@@ -92,6 +118,9 @@ static void watch_focus(Control *p_first, uint64_t p_last) {
 				when_called(p_first, "answers: focus gone",
 						[=](Control *p_watching) { focus_gone(p_watching, last, is_answer); }),
 				Object::CONNECT_ONE_SHOT | Object::CONNECT_DEFERRED);
+		if (!is_answer && is_only_clicked(now)) {
+			take_back_after_click(p_first, now, last);
+		}
 	}
 }
 
@@ -102,7 +131,7 @@ bool focus_answers(Control *p_first, const Control *p_before) {
 	let_pads_accept();
 	const uint64_t id = p_first->get_instance_id();
 	Control *box = p_first->get_parent_control();
-	if (!are_keys_for_others(box, p_before)) {
+	if (!are_keys_for_others(box, p_before) && !is_held_down(p_first->get_viewport()->gui_get_focus_owner())) {
 		p_first->grab_focus();
 	}
 	last_answers = id_of(box);
