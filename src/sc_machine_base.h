@@ -80,7 +80,7 @@ enum class SCLedBy : uint8_t {
 struct SCWayHere {
 	SCLedBy by = SCLedBy::OTHERS;
 	/// The number of the game that was saved on the way; 0 for none.
-	uint32_t saved_game = 0;
+	uint32_t save_number = 0;
 	/// The machine that has sent the event which began it; 0 for none.
 	uint64_t asked_by = 0;
 	/// What had led that one on then, by its `since`.
@@ -93,7 +93,7 @@ struct SCWayHere {
 	/// How many talks the player has had since that game was saved.
 	uint8_t talks = 0;
 
-	static uint32_t new_saved_game() {
+	static uint32_t new_save_number() {
 		static uint32_t newest = 0;
 		return ++newest;
 	}
@@ -170,15 +170,15 @@ public:
 	Array _core_states_since(int64_t p_way_here);
 	/// Told by whoever saves the scene: the way that led here, and that of whoever has asked for it, know the game from now on.
 	/// They do until others lead the machine on. Gives the numbers by which they know it.
-	Array _core_note_saved_game();
+	Array _core_note_save();
 	/// Asked by whoever leads out of the scene: the game that was saved on the way there; 0 for none, or when the story has gone
 	/// on since. p_is_end: the whole game ends there.
-	int64_t _core_saved_game(bool p_is_end) const;
+	int64_t _core_save_number(bool p_is_end) const;
 	/// Those that the ways know which the machine is on.
-	Array _core_saved_games();
+	Array _core_save_numbers();
 	/// Has it come back from the way on which that game was saved; false when it isn't on that. 0 has it come back from none.
 	/// p_asks_again: also into a talk or a choice. Then it stays where it is when it has nowhere to come back to.
-	bool _core_turn_back_from(int64_t p_saved_game, bool p_asks_again);
+	bool _core_turn_back_from(int64_t p_save_number, bool p_asks_again);
 	/// Told as its action asks for another scene. What leads back from there waits until somebody comes back.
 	void _core_lead_out();
 	/// Told when nobody will: it goes there now.
@@ -700,7 +700,7 @@ private:
 
 	// machine/way_back
 	SCWayHere led_by(const StringName &p_event, const SCRun *p_run = nullptr);
-	void note_saved_game(SCRun *p_run, Array &r_games);
+	void note_save(SCRun *p_run, Array &r_games);
 	void note_way_back(const Spot &p_spot, const SCMachineState *p_to, SCLedBy p_by);
 	WayOn way_on_return(SCRun *p_run);
 	Dictionary doing_in(const SCWayBack &p_back);

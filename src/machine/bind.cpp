@@ -83,10 +83,10 @@ void SCMachineBase::_bind_methods() {
 	bind(D_METHOD("_core_doing_anew_in", "state"), &M::_core_doing_anew_in);
 	bind(D_METHOD("_core_asked_by"), &M::_core_asked_by);
 	bind(D_METHOD("_core_states_since", "way_here"), &M::_core_states_since);
-	bind(D_METHOD("_core_note_saved_game"), &M::_core_note_saved_game);
-	bind(D_METHOD("_core_saved_game", "is_end"), &M::_core_saved_game);
-	bind(D_METHOD("_core_saved_games"), &M::_core_saved_games);
-	bind(D_METHOD("_core_turn_back_from", "saved_game", "asks_again"), &M::_core_turn_back_from);
+	bind(D_METHOD("_core_note_save"), &M::_core_note_save);
+	bind(D_METHOD("_core_save_number", "is_end"), &M::_core_save_number);
+	bind(D_METHOD("_core_save_numbers"), &M::_core_save_numbers);
+	bind(D_METHOD("_core_turn_back_from", "save_number", "asks_again"), &M::_core_turn_back_from);
 	bind(D_METHOD("_core_lead_out"), &M::_core_lead_out);
 	bind(D_METHOD("_core_take_way_on"), &M::_core_take_way_on);
 	bind(D_METHOD("_core_go_on", "leaves", "doing"), &M::_core_go_on);

@@ -180,7 +180,7 @@ static void take_up(SCRun *p_run, const Dictionary &p_doing, const Array &p_done
 		take_up_actions(p_run, actions, p_done_outside);
 	}
 	if (Array(p_doing.get("behind_save", Array())).has(name)) {
-		p_run->way_here.saved_game = SCWayHere::new_saved_game();
+		p_run->way_here.save_number = SCWayHere::new_save_number();
 	}
 	go_on_answering(p_run, part("answers").get(name, Dictionary()));
 	go_on_gathering(p_run, part("gathered").get(name, Dictionary()));
@@ -240,7 +240,7 @@ Dictionary SCMachineBase::doing_in(const SCWayBack &p_back) {
 		if (run->is_timed) {
 			times[name] = machine_time() - run->enter_time;
 		}
-		if (run->way_here.saved_game) {
+		if (run->way_here.save_number) {
 			behind_save.push_back(name);
 		}
 	}

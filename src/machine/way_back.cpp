@@ -67,9 +67,9 @@ static bool asks_the_player(const SCActionFacts &p_action) {
 
 /// One that isn't over yet was answered just now, or it is too late for that.
 static void note_question(const SCRun &p_run, SCWayHere &r_way_here) {
-	for (size_t i = 0; i < p_run.actions.size() && r_way_here.saved_game; i++) {
+	for (size_t i = 0; i < p_run.actions.size() && r_way_here.save_number; i++) {
 		if (p_run.actions[i].entered && asks_the_player(p_run.list->actions[i])) {
-			r_way_here.saved_game = p_run.actions[i].finished ? r_way_here.saved_game : 0;
+			r_way_here.save_number = p_run.actions[i].finished ? r_way_here.save_number : 0;
 			r_way_here.talks += r_way_here.talks < UINT8_MAX;
 		}
 	}
@@ -90,7 +90,7 @@ SCWayHere SCMachineBase::led_by(const StringName &p_event, const SCRun *p_run) {
 		way_here.by = said == SCLedBy::USED_UP ? said : SCLedBy::ITS_END;
 	} else {
 		if (teller) {
-			way_here = {SCLedBy::OTHERS, teller->way_here.saved_game, Telling::now->machine.get_instance_id(),
+			way_here = {SCLedBy::OTHERS, teller->way_here.save_number, Telling::now->machine.get_instance_id(),
 					teller->way_here.since};
 			way_here.talks = teller->way_here.talks;
 		}
@@ -427,57 +427,57 @@ Dictionary SCMachineBase::_core_doing_anew_in(const Ref<Resource> &p_state) {
 // ---- Games that are saved on the way out ----
 
 /// Whoever has asked for it may end the game while the other one goes on, so each has a number of his own.
-void SCMachineBase::note_saved_game(SCRun *p_run, Array &r_games) {
+void SCMachineBase::note_save(SCRun *p_run, Array &r_games) {
 	SCWayHere &way_here = p_run->way_here;
-	if (r_games.has(way_here.saved_game)) {
+	if (r_games.has(way_here.save_number)) {
 		return;
 	}
-	if (!way_here.saved_game || way_here.talks) {
-		way_here.saved_game = SCWayHere::new_saved_game();
+	if (!way_here.save_number || way_here.talks) {
+		way_here.save_number = SCWayHere::new_save_number();
 		way_here.talks = 0;
 	}
-	r_games.push_back(way_here.saved_game);
+	r_games.push_back(way_here.save_number);
 	// It may also have somebody else end the game.
 	knows_way_back = true;
 	SCMachineBase *asking = node_of<SCMachineBase>(way_here.asked_by);
 	if (asking && asking->calling) {
-		asking->note_saved_game(asking->calling, r_games);
+		asking->note_save(asking->calling, r_games);
 	} else if (asking) {
 		for (SCRun *run : asking->runs.live()) {
 			if (!run->has_live_child()) {
-				asking->note_saved_game(run, r_games);
+				asking->note_save(run, r_games);
 			}
 		}
 	}
 }
 
-Array SCMachineBase::_core_note_saved_game() {
+Array SCMachineBase::_core_note_save() {
 	Array games;
 	if (calling) {
-		note_saved_game(calling, games);
+		note_save(calling, games);
 	}
 	return games;
 }
 
-int64_t SCMachineBase::_core_saved_game(bool p_is_end) const {
+int64_t SCMachineBase::_core_save_number(bool p_is_end) const {
 	// One talk is a farewell.
-	return calling && calling->way_here.talks <= (p_is_end ? 1 : 0) ? calling->way_here.saved_game : 0;
+	return calling && calling->way_here.talks <= (p_is_end ? 1 : 0) ? calling->way_here.save_number : 0;
 }
 
-Array SCMachineBase::_core_saved_games() {
+Array SCMachineBase::_core_save_numbers() {
 	Array games;
 	for (const SCRun *run : runs.live()) {
-		if (run->way_here.saved_game && needs_way_back()) {
-			games.push_back(run->way_here.saved_game);
+		if (run->way_here.save_number && needs_way_back()) {
+			games.push_back(run->way_here.save_number);
 		}
 	}
 	return games;
 }
 
-bool SCMachineBase::_core_turn_back_from(int64_t p_saved_game, bool p_asks_again) {
+bool SCMachineBase::_core_turn_back_from(int64_t p_save_number, bool p_asks_again) {
 	bool turns_back = false;
 	for (SCRun *run : runs.live()) {
-		run->turns_back = p_saved_game && run->way_here.saved_game == p_saved_game && needs_way_back();
+		run->turns_back = p_save_number && run->way_here.save_number == p_save_number && needs_way_back();
 		run->may_ask_again = run->turns_back && p_asks_again;
 		turns_back |= run->turns_back;
 	}

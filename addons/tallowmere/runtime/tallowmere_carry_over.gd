@@ -73,18 +73,18 @@ static func inventories_on(machine: Node) -> Array:
 
 # ---- Who is carried over ----
 
-static func is_carried(machine: Node) -> bool:
+static func travels(machine: Node) -> bool:
 	return machine.template and machine.template.carries_over
 
 
 # The machines below the node that go on into the next scene.
-static func carried_in(scene: Node) -> Array:
+static func travelling_machines_in(scene: Node) -> Array:
 	return scene.find_children("*", "SCMachine", true, false).filter(func(machine):
-		return is_carried(machine) and not _is_going(machine))
+		return travels(machine) and not _is_going(machine))
 
 
 static func travellers_in(scene: Node) -> Array:
-	return carried_in(scene).map(func(machine): return body_of(machine, scene))
+	return travelling_machines_in(scene).map(func(machine): return body_of(machine, scene))
 
 
 # The node that the machine works on, also before it is ready. One that works on the whole scene stands for itself.

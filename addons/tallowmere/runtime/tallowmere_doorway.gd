@@ -120,7 +120,7 @@ static func _is_player(node: Node) -> bool:
 	return node.is_in_group(&"player")
 
 
-static func forget_way_in(scene: Node) -> void:
+static func forget_how_they_came(scene: Node) -> void:
 	for player in players_in(scene):
 		player.remove_meta(BROUGHT)
 	for camera in scene.find_children("*", "Camera3D", true, false):
@@ -163,7 +163,7 @@ static func _wake(body: Node) -> void:
 # Those of the group "player", and their companions: who was carried over, and whoever would be. Each group in that order. But
 # a chest that shares what it holds with those elsewhere stays where it is.
 static func players_in(scene: Node) -> Array:
-	var carried := CarryOver.carried_in(scene)
+	var carried := CarryOver.travelling_machines_in(scene)
 	var all := (carried.filter(Story.brings_along) + carried).map(func(machine): return CarryOver.body_of(machine, scene))
 	all = all.filter(func(body): return not (body is StaticBody2D or body is StaticBody3D))
 	var players := []

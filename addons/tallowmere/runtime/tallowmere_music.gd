@@ -176,7 +176,7 @@ static func _muted_by(tree: SceneTree) -> int:
 # What lies on the screen or works in a pause are options, which players set.
 static func _is_of_scene(tree: SceneTree, by: Node) -> bool:
 	var scene := tree.current_scene
-	return by and scene and not tree.paused and scene.is_ancestor_of(by) and not SceneMenus.is_on_screen(by.get_parent())
+	return by and scene and not tree.paused and scene.is_ancestor_of(by) and not SceneMenus.is_of_interface(by.get_parent())
 
 
 static func is_muted_by_player(tree: SceneTree) -> bool:

@@ -59,7 +59,7 @@ static func _hear_of(node: Node) -> void:
 	var scene := node.get_tree().current_scene
 	if node.get_instance_id() == _running or (scene and scene != node and not scene.is_queued_for_deletion()):
 		return
-	if node == scene or _is_running_anew(node) or CarryOver.carried_in(node):
+	if node == scene or _is_running_anew(node) or CarryOver.travelling_machines_in(node):
 		_arrive_by_script(node)
 	else:
 		_arrive_if_it_runs.call_deferred(node)
@@ -124,7 +124,7 @@ static func _be_there(scene: Variant, record: Dictionary, spot: StringName, put_
 	if record:
 		load(SCENE_RETURN).let_others_begin()
 	if _runs(scene):
-		Doorway.forget_way_in(scene)
+		Doorway.forget_how_they_came(scene)
 		SCInventory.fit_numbers_in(scene.get_tree())
 		if spot:
 			Doorway.let_stand_in_it(scene)

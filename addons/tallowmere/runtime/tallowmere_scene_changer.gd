@@ -12,7 +12,7 @@ const SceneReturn := preload("tallowmere_scene_return.gd")
 const SceneSave := preload("tallowmere_scene_save.gd")
 const Story := preload("tallowmere_story.gd")
 const Warnings := preload("tallowmere_warnings.gd")
-const WayOut := preload("tallowmere_way_out.gd")
+const LeadingOut := preload("tallowmere_leading_out.gd")
 
 # So long before, in seconds, sounds may have begun that belong to the way to another scene: a click, the creak of a door.
 const BELONGS_TO_IT := 0.1
@@ -51,7 +51,7 @@ var _state: Resource
 # Whom it works on, by id. Both go with their scene.
 var _leader := 0
 # The game that was saved on the way here, if there is one, and whether that ends now.
-var _saved_game := 0
+var _save_number := 0
 var _is_end := false
 # The record of a saved game that is loaded there, and what puts it into the scene.
 var _loaded := {}
@@ -71,7 +71,7 @@ static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: 
 		return answer
 	if _stays and is_same(machine, _stays[0]) and _state_of(machine) == _stays[1]:
 		return answer
-	WayOut.begin(machine)
+	LeadingOut.begin(machine)
 	if Root.has(tree, _changing):
 		# Doors are touched twice, and buttons are pressed twice.
 		if _changing._is_led_elsewhere_by(machine):
@@ -92,7 +92,7 @@ static func go_into_saved(machine: Node, record: Dictionary, put_back: Callable)
 		call_off()
 		_begin(tree)
 		_changing._lead_to(record.scene, null, 0.0, Color.BLACK, null, &"", &"", false, machine, Callable(), Answer.new())
-	WayOut.begin(machine)
+	LeadingOut.begin(machine)
 	_changing._loaded = record
 	_changing._put_back = put_back
 	_changing._lead_to_loaded()
@@ -126,7 +126,7 @@ static func _turns_away(machine: SCMachine, path: String) -> bool:
 
 # Called by Change Scene with the pauses that it has ended: nobody comes back into their menus.
 static func has_ended(pauses: Array) -> void:
-	WayOut.note_pauses(pauses)
+	LeadingOut.note_pauses(pauses)
 
 
 # Called when a saved game is loaded into the running scene, which goes on with it, and when a script goes to another one by
@@ -136,7 +136,7 @@ static func call_off() -> void:
 		return
 	var changer := _changing
 	_changing = null
-	WayOut.forget()
+	LeadingOut.forget()
 	changer._fade_seconds = minf(changer._fade_seconds, BACK_SECONDS * changer._cover.modulate.a)
 	if changer._fade_under_way:
 		changer._fade_under_way.kill()
@@ -161,7 +161,7 @@ func _lead_to(path: String, scene: PackedScene, fade_seconds: float, fade_colour
 	var leader: Node = machine.target if is_instance_valid(machine) and machine is SCMachine else null
 	_leader = leader.get_instance_id() if leader else 0
 	_is_end = _leads_out_of_game()
-	_saved_game = machine._core_saved_game(_is_end) if is_instance_valid(machine) and machine is SCMachineBase else 0
+	_save_number = machine._core_save_number(_is_end) if is_instance_valid(machine) and machine is SCMachineBase else 0
 	_cover.color = fade_colour
 	if takes_loaded_along:
 		_lead_to_loaded()
@@ -224,9 +224,9 @@ func _ready() -> void:
 		await _swap(next)
 	else:
 		Warnings.say("Change Scene: %s could not be loaded, so the game stays where it is." % _path)
-		var asked := WayOut.machines()
+		var asked := LeadingOut.machines()
 		_be_over()
-		WayOut.take_ways_on(asked)
+		LeadingOut.take_ways_on(asked)
 		_answer.failed.emit()
 	SCMachineBase.native_helper(&"note_scene_begins", [])
 	if is_there:
@@ -238,7 +238,7 @@ func _ready() -> void:
 # From now on, somebody may ask for the next one.
 func _be_over() -> void:
 	_changing = null
-	WayOut.forget()
+	LeadingOut.forget()
 
 
 # A script has gone to the title meanwhile, and nobody is to be led out of that.
@@ -319,12 +319,12 @@ func _swap(next: Node) -> void:
 		# Of the game that is left, nothing goes on.
 		Story.begin()
 	elif _is_restart:
-		WayOut.take_ways_on(WayOut.machines())
+		LeadingOut.take_ways_on(LeadingOut.machines())
 		Story.begin_again()
 		_spot = Story.spot
 	else:
-		if _saved_game and not Doorway.players_in(next):
-			SceneSave.end_game(_saved_game, _is_end)
+		if _save_number and not Doorway.players_in(next):
+			SceneSave.end_game(_save_number, _is_end)
 		SceneSave.leave(_tree.current_scene)
 		Story.spot = _spot
 	next.tree_entered.connect(_arrive.bind(next), CONNECT_ONE_SHOT)

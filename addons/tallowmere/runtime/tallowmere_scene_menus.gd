@@ -70,7 +70,7 @@ static func _brought_around(machine: SCMachine) -> Array:
 	var brought := []
 	var node: Node = machine
 	while node:
-		if is_on_screen(node) and SceneNodes.made_of(node):
+		if is_of_interface(node) and SceneNodes.made_of(node):
 			brought.append(node)
 		node = node.get_parent()
 	return brought
@@ -122,14 +122,14 @@ static func _written_by(machine: SCMachine) -> Dictionary:
 	return nodes
 
 
-static func is_on_screen(node: Node) -> bool:
+static func is_of_interface(node: Node) -> bool:
 	return node is Control or node is Window or SCMachineBase.native_helper(&"lies_in_layer", [node])
 
 
 # Pause Game sees to that for what it keeps running. Others are made so in the editor.
 static func _runs_on_in_pause(node: Node) -> bool:
 	return (node.process_mode in [Node.PROCESS_MODE_ALWAYS, Node.PROCESS_MODE_WHEN_PAUSED]
-			and not node is SCMachine and is_on_screen(node) and node.get(&"visible"))
+			and not node is SCMachine and is_of_interface(node) and node.get(&"visible"))
 
 
 # What the machine does when somebody comes back, and its menus are shut. What it shows from its first state on is no menu.
@@ -180,7 +180,7 @@ static func _for_a_while(machine: SCMachine) -> Array:
 		for action in _changes_in(state):
 			ways.get_or_add(_node_of(machine, action), {})[action.what] = true
 	return ways.keys().filter(func(node):
-		return (node and is_on_screen(node)
+		return (node and is_of_interface(node)
 				and (ways[node].size() > 1 or ways[node].has(SCSetVisibleAction.TOGGLE))))
 
 

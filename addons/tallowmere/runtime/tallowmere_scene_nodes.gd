@@ -57,7 +57,7 @@ func _init(scene: Node, with_travellers := true, path := "") -> void:
 		if noted and not _taken.has(noted):
 			_taken[noted] = true
 			_noted[node] = noted
-		if ((is_carried(node) and not travellers.has(node))
+		if ((is_in_hand(node) and not travellers.has(node))
 				or travellers.any(func(body): return body.is_ancestor_of(node) and _has_taken(body, node, scene))):
 			apart.append(node)
 	_elsewhere += apart
@@ -121,7 +121,7 @@ static func keep_home(node: Node, path: String) -> void:
 	SCMachineBase.native_helper(&"keep_home", [node, path])
 
 
-static func is_carried(node: Node) -> bool:
+static func is_in_hand(node: Node) -> bool:
 	return node.get_meta(CARRIED, false) is Dictionary
 
 
@@ -169,12 +169,12 @@ static func spare_those_who_left(top: Node, there: Dictionary, record: Dictionar
 
 # The path of whoever is above, or was before somebody picked it up, and its name there.
 func stands_at(node: Node) -> String:
-	var before: Dictionary = node.get_meta(CARRIED) if is_carried(node) else {}
+	var before: Dictionary = node.get_meta(CARRIED) if is_in_hand(node) else {}
 	return path_of.get(parent_of(node), "").path_join(before.get("name", node.name))
 
 
 static func parent_of(node: Node) -> Node:
-	var above = node.get_meta(CARRIED).get("parent") if is_carried(node) else node.get_parent()
+	var above = node.get_meta(CARRIED).get("parent") if is_in_hand(node) else node.get_parent()
 	return above if is_instance_valid(above) else null
 
 

@@ -14,7 +14,7 @@ const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const SceneTouches := preload("tallowmere_scene_touches.gd")
 const SceneTravellers := preload("tallowmere_scene_travellers.gd")
 const Story := preload("tallowmere_story.gd")
-const WayOut := preload("tallowmere_way_out.gd")
+const LeadingOut := preload("tallowmere_leading_out.gd")
 
 var _scene: Node
 # The machine that saves the game; null as the scene is left.
@@ -60,7 +60,7 @@ static func for_saving(scene: Node, saving: Variant, games: Array, ends: Diction
 static func ends_of(scene: Node) -> Dictionary:
 	var record = _begin(scene, true)
 	for machine in record._machines:
-		record._games += machine._core_saved_games()
+		record._games += machine._core_save_numbers()
 	var ends: Dictionary = record._note_ends()
 	record._origins.forget()
 	return ends
@@ -71,7 +71,7 @@ static func _begin(scene: Node, with_travellers: bool, saving: Variant = null) -
 	record._scene = scene
 	if is_instance_valid(saving):
 		record._saving = saving
-	record._turning_back = WayOut.machines()
+	record._turning_back = LeadingOut.machines()
 	var pausing := SceneMenus.back_from_pause(record._turning_back + [saving])
 	for machine in pausing:
 		if pausing[machine]:
@@ -203,7 +203,7 @@ func _note(path: String) -> Dictionary:
 		if node == _saving and about.has("way"):
 			about.way = _without_rounds(about.way)
 		# Others may have saved another game.
-		if about.has("behind_save") and not node._core_saved_games().any(_games.has):
+		if about.has("behind_save") and not node._core_save_numbers().any(_games.has):
 			about.erase("behind_save")
 	return about
 
@@ -226,7 +226,7 @@ func _note_place(node: Node, about: Dictionary) -> void:
 		about.stands = _everybody.stands[node]
 	if _everybody.place_of.has(node) and (made or about.has("stands") or _stands_among_shuffled(node)):
 		about.at = _everybody.place_of[node]
-	if SceneNodes.is_carried(node) and (node is Node2D or node is Node3D):
+	if SceneNodes.is_in_hand(node) and (node is Node2D or node is Node3D):
 		about.get_or_add("properties", {}).merge(SceneNodes.properties_of_place(_place_of_carried(node)), true)
 		# Whoever goes on to another scene does so with empty hands.
 		if _there.path_of.has(node.get_parent()):
@@ -312,7 +312,7 @@ func _note_end(leading_out: Array) -> Dictionary:
 
 # What those have changed outside of the scene who don't come back as they are. Travellers on a visit go on with what they do.
 func _changed_by_others(notes: Dictionary) -> Dictionary:
-	var changed := WayOut.changed_outside()
+	var changed := LeadingOut.changed_outside()
 	for pause in SceneMenus.pauses():
 		if not _everybody.path_of.has(pause.machine):
 			changed.merge(Outside.changed_by(pause.machine, SceneMenus.doing_on_return(pause.machine)))

@@ -140,7 +140,7 @@ func _have_all_there() -> void:
 	_find_nodes()
 	if _origins.note_homes(_scene, _nodes):
 		_find_nodes()
-	var carried := _nodes.values().filter(SceneNodes.is_carried)
+	var carried := _nodes.values().filter(SceneNodes.is_in_hand)
 	for node in carried:
 		SCMachineBase.native_helper(&"carry_put_down", [node])
 	if carried:
@@ -446,7 +446,7 @@ func _put_in_place(path: String, placed: Dictionary) -> void:
 	var stands: String = _about(path).get("stands", path)
 	_put_in_place(stands.get_base_dir(), placed)
 	var node := _node_at(path)
-	if node and not SceneNodes.is_carried(node) and not _is_in_open_menu(path):
+	if node and not SceneNodes.is_in_hand(node) and not _is_in_open_menu(path):
 		SceneNodes.move(node, _parent_at(stands), stands.get_file())
 
 

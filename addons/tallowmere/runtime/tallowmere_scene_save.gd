@@ -6,7 +6,7 @@
 # On the way from scene to scene:
 #
 #   tallowmere_scene_changer.gd   fades, loads, and puts the next scene in the place of the old one
-#   tallowmere_way_out.gd         which machines lead out of a scene
+#   tallowmere_leading_out.gd     which machines lead out of a scene
 #   tallowmere_doorway.gd         who comes through a door, and where they stand then
 #   tallowmere_scene_arrival.gd   how a scene comes, and what one that comes back does first
 #   tallowmere_scene_return.gd    makes a scene what its record says
@@ -41,7 +41,7 @@ const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const SceneRecord := preload("tallowmere_scene_record.gd")
 const SceneReturn := preload("tallowmere_scene_return.gd")
 const Story := preload("tallowmere_story.gd")
-const WayOut := preload("tallowmere_way_out.gd")
+const LeadingOut := preload("tallowmere_leading_out.gd")
 # It preloads this script, so it is loaded when it is needed.
 const SCENE_CHANGER := "res://addons/tallowmere/runtime/tallowmere_scene_changer.gd"
 
@@ -61,7 +61,7 @@ static func save(machine: Node, path: String) -> bool:
 	if _are_players_beaten(scene):
 		_put_variables_back(path.trim_suffix(".scene.json") + ".json")
 		return false
-	var games: Array = machine._core_note_saved_game()
+	var games: Array = machine._core_note_save()
 	# Whether the file can be written shows at once all the same.
 	_save_again_if_early(scene, _write.bind(scene, machine, games, path))
 	return _write(scene, machine, games, path)
@@ -111,16 +111,16 @@ static func _are_players_beaten(scene: Node) -> bool:
 
 # The program may go on for a while, and save the game once more.
 static func quit(machine: Node) -> void:
-	WayOut.note(machine)
-	WayOut.take_ways_on([machine])
-	end_game(machine._core_saved_game(true), true)
+	LeadingOut.note(machine)
+	LeadingOut.take_ways_on([machine])
+	end_game(machine._core_save_number(true), true)
 
 
 # Who saves the game and then leads out isn't to do so again when it is loaded. All else stays as it was saved. But a story that
 # only goes on to its next scene may do that once more: nobody wants to hear the last talk again. `is_end`: the whole game ends.
-static func end_game(saved_game: int, is_end: bool) -> void:
+static func end_game(save_number: int, is_end: bool) -> void:
 	for path in _ends:
-		var end: Dictionary = _ends[path].get(saved_game, {})
+		var end: Dictionary = _ends[path].get(save_number, {})
 		if end.get("asks_again") and not is_end:
 			continue
 		var record := SceneFile.read(path) if end and FileAccess.file_exists(path) else {}
@@ -200,11 +200,11 @@ static func _put_into_new(scene: Node, record: Dictionary, machine: Variant, pat
 
 
 static func _put_back(scene: Node, record: Dictionary, machine: Node, path: String) -> void:
-	var leading_out := WayOut.machines()
+	var leading_out := LeadingOut.machines()
 	load(SCENE_CHANGER).call_off()
 	SceneReturn.load_into(scene, record, machine)
 	# Only the machine that loads is still on the way out.
-	WayOut.take_ways_on(leading_out)
+	LeadingOut.take_ways_on(leading_out)
 	_ends[path] = SceneRecord.ends_of(scene)
 	Doorway.let_stand_in_it(scene, true)
 
@@ -242,7 +242,7 @@ static func _scene_around(machine: Node) -> Node:
 static func leave(scene: Node) -> void:
 	var travellers := _travelling_in(scene) if scene else []
 	var is_left_behind := travellers and scene.scene_file_path
-	WayOut.take_ways_on(WayOut.machines().filter(func(machine): return not is_left_behind or travellers.has(machine)))
+	LeadingOut.take_ways_on(LeadingOut.machines().filter(func(machine): return not is_left_behind or travellers.has(machine)))
 	if not Story.lead_on(scene):
 		return
 	Doorway.note_who_comes_along(scene)
@@ -260,11 +260,11 @@ static func _travelling_in(scene: Node) -> Array:
 	var all := []
 	for body in CarryOver.travellers_in(scene):
 		all += ([body] + body.find_children("*", "SCMachine", true, false)).filter(func(machine):
-			return machine is SCMachine and not _is_carried_below(machine, body))
+			return machine is SCMachine and not _is_in_hand_below(machine, body))
 	return all
 
 
-static func _is_carried_below(node: Node, body: Node) -> bool:
-	while node != body and not SceneNodes.is_carried(node):
+static func _is_in_hand_below(node: Node, body: Node) -> bool:
+	while node != body and not SceneNodes.is_in_hand(node):
 		node = node.get_parent()
 	return node != body

@@ -45,7 +45,7 @@ static func begin() -> void:
 
 # Those in the scene are about to travel on. When there is nobody, the next scene begins a new game.
 static func lead_on(scene: Node) -> bool:
-	var machines := CarryOver.carried_in(scene) if scene else []
+	var machines := CarryOver.travelling_machines_in(scene) if scene else []
 	# Whoever was switched off for a whole scene, such as a film, asks only now. He may take his own back from another one here,
 	# so all have asked before anybody is noted.
 	var late := machines.filter(func(machine): return not _claim(machine).is_empty())
@@ -85,7 +85,7 @@ static func brings_along(machine: Node) -> bool:
 
 
 static func _claim(machine: Node) -> Dictionary:
-	if not CarryOver.is_carried(machine) or machine.has_meta(BROUGHT_ALONG):
+	if not CarryOver.travels(machine) or machine.has_meta(BROUGHT_ALONG):
 		return {}
 	SceneTravellers.note(machine, _top_above(machine))
 	# Whoever is in the record of the scene has what that says.
@@ -106,7 +106,8 @@ static func _record_for(machine: Node) -> Dictionary:
 	if own:
 		return own[0]
 	var name := CarryOver.name_of(machine)
-	var here := CarryOver.carried_in(_top_above(machine)).filter(func(other): return other.template == machine.template)
+	var here := CarryOver.travelling_machines_in(_top_above(machine)).filter(func(other):
+		return other.template == machine.template)
 	for record in alike.filter(func(each): return each.name == name and each.holder != name):
 		for other in here.filter(func(each): return _is_held_by(record, each)):
 			return _taken_back(record, other)
@@ -183,7 +184,7 @@ static func put_back(record: Dictionary, scene: Node) -> void:
 		left_behind[other.scene] = other
 	put_beginning_back(record.beginning)
 	# Whoever was switched off as the game was saved, and isn't any more, asks once more.
-	for machine in CarryOver.carried_in(scene):
+	for machine in CarryOver.travelling_machines_in(scene):
 		if _travellers.any(func(each): return each.waits and _is_held_by(each, machine)):
 			machine.remove_meta(BROUGHT_ALONG)
 
@@ -224,7 +225,7 @@ static func take_loaded(machine: Node, own_names: Array, global_names: Array, is
 		values.assign(SCMachine._core_global_values().duplicate(true))
 	for name in global_names:
 		values[name] = SCMachine.global_value(name)
-	if not machine is SCMachine or not CarryOver.is_carried(machine):
+	if not machine is SCMachine or not CarryOver.travels(machine):
 		return
 	var now := _record_of(machine)
 	var own := _travellers.filter(_is_held_by.bind(machine))

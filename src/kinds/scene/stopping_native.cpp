@@ -62,7 +62,7 @@ struct QuitGame final : SCNativeAction {
 		SceneTree *tree = machine->is_inside_tree() ? machine->get_tree() : nullptr;
 		const double seconds = SC_SETTING(action, after_seconds);
 		// The game may still be saved until then.
-		if (tree && (seconds > 0 || machine->_core_saved_game(true))) {
+		if (tree && (seconds > 0 || machine->_core_save_number(true))) {
 			scene_save_script().call(SC_NAME("quit"), machine);
 		}
 		machine->finish(index);
