@@ -988,6 +988,32 @@ TEST_F(ChangingScenesTest, CompanionsComeThroughTheDoorWhoCameAlong) {
 	EXPECT_EQ(place_of("Dog"), kennel);
 }
 
+// A spot lies beside a wall, with its door.
+TEST_F(ChangingScenesTest, NobodyComesInBehindTheWall) {
+	Node *hall = put("Hall");
+	const auto body = [&](Node2D *p_body, const char *p_name, const Vector2 &p_place, const Ref<Shape2D> &p_shape) {
+		p_body->set_name(p_name);
+		p_body->set_position(p_place);
+		CollisionShape2D *shape = memnew(CollisionShape2D);
+		shape->set_shape(p_shape);
+		p_body->add_child(shape);
+		hall->add_child(p_body);
+		return p_body;
+	};
+	for (const auto &[name, place] : {std::pair{"Hero", Vector2()}, std::pair{"Dog", Vector2(-30, 0)}}) {
+		Node *own = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
+		own->set("template", hero_design);
+		own->set_name("Machine");
+		body(memnew(CharacterBody2D), name, place, circle(5))->add_child(own);
+	}
+	body(memnew(StaticBody2D), "Wall", Vector2(980, 0), rectangle(10, 400));
+	put("Door", hall, Vector2(1000, 0));
+	file("res://hall.tscn", hall);
+	change("res://hall.tscn", {{"arrive_at", "Door"}});
+	EXPECT_EQ(place_of("Hero"), Vector2(1000, 0));
+	EXPECT_EQ(place_of("Dog"), Vector2(1030, 0));
+}
+
 // Everybody is there again in each scene that has him: whoever died begins anew, and the others keep what is theirs.
 TEST_F(ChangingScenesTest, EachHeroKeepsHisOwn) {
 	struct Case {

@@ -85,6 +85,35 @@ static func _put(player: Node, place: Variant) -> void:
 		SceneNodes.settle(node)
 
 
+# Once the walls are there: most spots lie beside one, with its door, and whoever comes along isn't to stand behind that. Then he
+# stands on the player's other side, or as near to the wall as he fits.
+static func keep_out_of_walls(scene: Node) -> void:
+	var arrived := players_in(scene).filter(func(player): return player.has_meta(BROUGHT))
+	for companion in arrived.slice(1).filter(_is_physical):
+		var place = _place_in_scene(companion)
+		var beside = _place_in_scene(arrived[0]).origin
+		var way = place.origin - beside
+		var free = _free_way(companion, beside, way, arrived)
+		var other_way = _free_way(companion, beside, -way, arrived) if free != way else free
+		place.origin = beside + (other_way if other_way.length() > free.length() else free)
+		_put(companion, place)
+
+
+# As far as the body gets from there. Those who have arrived with it don't count.
+static func _free_way(body: Node, from: Variant, way: Variant, others: Array) -> Variant:
+	var known: Array = body.get_collision_exceptions()
+	var passed := others.filter(func(other): return other != body and _is_physical(other) and not known.has(other))
+	passed.map(body.add_collision_exception_with)
+	body.global_position = from
+	var wall: RefCounted = body.move_and_collide(way, true)
+	passed.map(body.remove_collision_exception_with)
+	return wall.get_travel() if wall else way
+
+
+static func _is_physical(node: Node) -> bool:
+	return node is PhysicsBody2D or node is PhysicsBody3D
+
+
 static func has_arrived(scene: Node) -> bool:
 	return players_in(scene).any(func(player): return player.has_meta(BROUGHT))
 

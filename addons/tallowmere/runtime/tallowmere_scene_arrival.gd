@@ -124,6 +124,7 @@ static func _be_there(scene: Variant, record: Dictionary, spot: StringName, put_
 	if record:
 		load(SCENE_RETURN).let_others_begin()
 	if _runs(scene):
+		Doorway.keep_out_of_walls(scene)
 		Doorway.forget_how_they_came(scene)
 		SCInventory.fit_numbers_in(scene.get_tree())
 		if spot:
