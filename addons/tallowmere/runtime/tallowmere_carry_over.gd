@@ -1,10 +1,10 @@
-# How those who travel from scene to scene are packed: the values of their machines, with what they own, which is their
-# inventories and the changes of their numbers that still run out. Who travels is the business of tallowmere_story.gd.
+# How travellers are packed: the values of their machines, their inventories, and the changes of their numbers that still run out.
+# Who travels is the business of tallowmere_story.gd.
 extends RefCounted
 
 const NotedValues := preload("tallowmere_noted_values.gd")
 
-# On whoever travels: where he has begun in the running scene.
+# On a traveller or player: where he has begun in the running scene.
 const BEGAN := &"tallowmere_began"
 
 
@@ -13,8 +13,8 @@ static func record_of(machine: Node) -> Dictionary:
 			"timers": SCModifyStatAction.running_out(machine), "inventories": _inventories_of(machine)}
 
 
-# A variable that held only nodes isn't in the record, and keeps what it starts with. So does the health of whoever was
-# beaten in the doorway: nobody could hurt them any more.
+# A variable that held only nodes isn't in the record, and keeps what it starts with. So does the health of a traveller who was
+# beaten in the doorway: no enemy could hurt him any more.
 static func take_in(machine: Node, record: Dictionary) -> void:
 	var boxes: Array = machine.target.find_children("*", "SCHurtBox", true, false) if machine.target else []
 	var healths := boxes.map(func(box): return box.health_variable)
@@ -46,8 +46,8 @@ static func _inventories_of(machine: Node) -> Array:
 				"waits": false})
 
 
-# Each takes in what the one with its name held, else what another one for the same use did. What is left over goes with
-# what is carried, or waits: somebody in a film may have no pockets.
+# Each inventory takes in what the one with its name held, else what another one for the same use did. What is left over goes with
+# what is carried, or waits: a traveller in a film may have no pockets.
 static func _fill_inventories(machine: Node, records: Array) -> void:
 	var inventories := inventories_on(machine)
 	var carried := SCInventory.on(machine.target, SCInventory.Which.CARRIED)

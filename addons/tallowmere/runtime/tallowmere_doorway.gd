@@ -1,31 +1,31 @@
 # Who comes through a door, and where they stand as the next scene begins: the player at the spot that Change Scene names, or
-# where he was saved, and beside him whoever was with him as he left.
+# where he was saved, and beside him the companions who were with him as he left.
 #
-# The doors there don't send him back at once: he has to step out of them first.
+# The doors there don't send the player back at once: he has to step out of them first.
 extends RefCounted
 
 const CarryOver := preload("tallowmere_carry_over.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const Story := preload("tallowmere_story.gd")
 
-# On a player who arrives: what brought them there from where the scene has them, as a transform.
+# On a player or companion who arrives: what brought him there from where the scene has him, as a transform.
 const BROUGHT := &"_tallowmere_brought"
-# On a camera of a scene that comes back, until all go on: where the scene has it. Who arrives looks from there, and not from where
-# he looked as he left.
+# On a camera of a scene that comes back, until all machines go on: where the scene has it. The player who arrives looks from
+# there, and not from where he looked as he left.
 const FIRST_VIEW := &"_tallowmere_first_view"
-# On a spot: where it was when he was put there.
+# On a spot: where it was when the player was put there.
 const SPOT_WAS := &"_tallowmere_spot_was"
-# On whoever has just arrived at a spot, and whether a loaded game has put him there. Machines that lead to another scene don't
-# notice him meanwhile.
+# On a player or companion who has just arrived at a spot, and whether a loaded game has put him there. Machines that lead to
+# another scene don't notice him meanwhile.
 const ARRIVING := &"_tallowmere_arriving"
 
-# Whoever is this near to somebody is beside him; and a step to the side. In pixels, or in metres.
+# A companion this near to the player is beside him; and a step to the side. In pixels, or in metres.
 const BESIDE := {TYPE_VECTOR2: 64.0, TYPE_VECTOR3: 2.0}
 const ASIDE := {TYPE_VECTOR2: Vector2(32, 0), TYPE_VECTOR3: Vector3(1, 0, 0)}
 
 
-# Puts the player at the spot, and who came along beside him: before the scene is in the tree, so that all find him in the right
-# place, and again when the spot has been moved since. False when the spot or the player isn't there.
+# Puts the player at the spot, and the companions who came along beside him: before the scene is in the tree, so that all machines
+# find them in the right place, and again when the spot has been moved since. False when the spot or the player isn't there.
 static func arrive(scene: Node, at: StringName) -> bool:
 	if not at:
 		return true
@@ -41,12 +41,12 @@ static func arrive(scene: Node, at: StringName) -> bool:
 	var turn = _turn_between(first, there)
 	var steps := 0
 	for player in players.filter(_is_like.bind(spot)):
-		# They stand as the scene has them, unless it has them in different places.
+		# Companions stand beside the player as the scene has them, unless it has them far from him.
 		var place = _place_in_file(player)
 		var way = place.origin - first.origin
 		if way.length() > BESIDE[typeof(way)]:
 			if not _is_player(player) and not Story.came_along.has(player.name):
-				# Nobody knows him yet: he is at home there.
+				# No scene that was left has had this companion: he is at home here.
 				Story.came_along[player.name] = false
 				continue
 			steps += 1
@@ -62,7 +62,7 @@ static func arrive(scene: Node, at: StringName) -> bool:
 	return true
 
 
-# In 3D, who arrives looks the way the spot is turned. Nobody need turn one: then they look as the scene has them.
+# In 3D, players who arrive look the way the spot is turned. When it isn't turned, they look as the scene has them.
 static func _turn_between(place: Variant, there: Variant) -> Variant:
 	if there is Transform2D:
 		return Transform2D()
@@ -78,15 +78,15 @@ static func _put(player: Node, place: Variant) -> void:
 	player.position = place.origin
 	if player is Node3D and not place.basis.is_equal_approx(player.basis):
 		player.basis = place.basis
-	# The scene may be there already, and others are about to look who is where.
+	# The scene may be there already, and machines are about to look who is where.
 	CarryOver.note_beginning(player)
 	SCMachineBase.native_helper(&"put_in_physics", [player])
 	for node in [player] + player.find_children("*", "Camera2D", true, false):
 		SceneNodes.settle(node)
 
 
-# Once the walls are there: most spots lie beside one, with its door, and whoever comes along isn't to stand behind that. Then he
-# stands on the player's other side, or as near to the wall as he fits.
+# Once the walls are there: most spots lie beside one, with its door, and a companion isn't to stand behind that. Then he stands
+# on the player's other side, or as near to the wall as he fits.
 static func keep_out_of_walls(scene: Node) -> void:
 	var arrived := players_in(scene).filter(func(player): return player.has_meta(BROUGHT))
 	for companion in arrived.slice(1).filter(_is_physical):
@@ -99,7 +99,7 @@ static func keep_out_of_walls(scene: Node) -> void:
 		_put(companion, place)
 
 
-# As far as the body gets from there. Those who have arrived with it don't count.
+# As far as the body gets from there. Bodies that have arrived with it don't count.
 static func _free_way(body: Node, from: Variant, way: Variant, others: Array) -> Variant:
 	var known: Array = body.get_collision_exceptions()
 	var passed := others.filter(func(other): return other != body and _is_physical(other) and not known.has(other))
@@ -123,7 +123,7 @@ static func note_who_comes_along(scene: Node) -> void:
 	var all := players_in(scene)
 	var players := all.filter(_is_player)
 	if not players:
-		# Of those who have come this far, whoever has gone furthest leads the others.
+		# Of the travellers who have come this far, the one who has gone furthest leads the others.
 		var came := all.filter(func(each): return Story.came_along.get(each.name))
 		players = came if came else all.duplicate()
 		players.sort_custom(func(a, b): return _gone(a) > _gone(b))
@@ -132,8 +132,8 @@ static func note_who_comes_along(scene: Node) -> void:
 		Story.came_along[each.name] = players.has(each) or players.filter(_is_like.bind(each)).any(_takes_along.bind(each))
 
 
-# Whoever is nearer to the player than to where he has begun, however far he trails. And who has come this far with the player,
-# or began beside him, unless the player has gone away from him.
+# A companion who is nearer to the player than to where he has begun himself, however far he trails. And one who has come this far
+# with the player, or began beside him, unless the player has gone away from him.
 static func _takes_along(player: Node, companion: Node) -> bool:
 	var beside: float = BESIDE[typeof(companion.position)]
 	var way: float = player.global_position.distance_to(companion.global_position)
@@ -156,7 +156,7 @@ static func forget_how_they_came(scene: Node) -> void:
 		camera.remove_meta(FIRST_VIEW)
 
 
-# Also in a loaded game. There a save point in which he stands doesn't save again, either.
+# Also in a loaded game. There a save point in which the player stands doesn't save again, either.
 static func let_stand_in_it(scene: Node, is_loaded := false) -> void:
 	var players := players_in(scene)
 	for player in players:
@@ -170,8 +170,8 @@ static func _forget_arrival(players: Array) -> void:
 
 
 # Calls `then` when areas know who is in them. The engine tells them within three physics frames, of which a pause has none.
-# `to_wake`: who was put there. Else areas hear of him only with his first step. Nobody is to await this: when a game ends
-# meanwhile, the engine lets go only of the innermost one.
+# `to_wake`: the bodies that were put there. Else areas hear of them only with their first step. No function is to await this:
+# when a game ends meanwhile, the engine lets go only of the innermost one.
 static func once_noticed(tree: SceneTree, to_wake: Array, then: Callable) -> void:
 	var frames_left := 3
 	while frames_left > 0:
@@ -183,14 +183,14 @@ static func once_noticed(tree: SceneTree, to_wake: Array, then: Callable) -> voi
 
 static func _wake(body: Node) -> void:
 	var server: Object = PhysicsServer2D if body is PhysicsBody2D else PhysicsServer3D if body is PhysicsBody3D else null
-	# Whoever moves is noticed anyway, and a lift would stop for a moment.
+	# A body that moves is noticed anyway, and a lift would stop for a moment.
 	if server and body.is_inside_tree() and not server.body_get_state(body.get_rid(), PhysicsServer2D.BODY_STATE_LINEAR_VELOCITY):
 		server.body_set_state(body.get_rid(), PhysicsServer2D.BODY_STATE_TRANSFORM, body.global_transform)
 		server.body_set_state(body.get_rid(), PhysicsServer2D.BODY_STATE_SLEEPING, false)
 
 
-# Those of the group "player", and their companions: who was carried over, and whoever would be. Each group in that order. But
-# a chest that shares what it holds with those elsewhere stays where it is.
+# The nodes of the group "player", and their companions: travellers who were carried over, and those who would be. Each group in
+# that order. But a chest that shares what it holds with chests elsewhere stays where it is.
 static func players_in(scene: Node) -> Array:
 	var carried := CarryOver.travelling_machines_in(scene)
 	var all := (carried.filter(Story.brings_along) + carried).map(func(machine): return CarryOver.body_of(machine, scene))

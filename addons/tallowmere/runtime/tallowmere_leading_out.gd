@@ -6,7 +6,7 @@ extends RefCounted
 const Outside := preload("tallowmere_outside.gd")
 const SceneMenus := preload("tallowmere_scene_menus.gd")
 
-# Machine -> what it had changed outside of the scene as it asked. It may have gone on since, or may have gone.
+# Machine -> what it had changed outside of the scene as it asked. The machine may have gone on since, or may be freed.
 static var _changed_by := {}
 
 
@@ -15,8 +15,8 @@ static func note(machine: Variant) -> void:
 		_changed_by[machine] = Outside.changed_by(machine, SceneMenus.doing_on_return(machine))
 
 
-# Called when a machine asks for another scene. What leads back from there waits until somebody comes back. Whoever outlives the
-# scene has nobody to wait for.
+# Called when a machine asks for another scene. What leads back from there waits until the player comes back. A machine that
+# outlives the scene needn't wait for that.
 static func begin(machine: Variant) -> void:
 	note(machine)
 	var scene: Node = machine.get_tree().current_scene if _changed_by.has(machine) and machine.is_inside_tree() else null
@@ -24,7 +24,7 @@ static func begin(machine: Variant) -> void:
 		machine._core_lead_out()
 
 
-# They have ended on the way, and nobody comes back into their menus.
+# These pauses have ended on the way, and the player doesn't come back into their menus.
 static func note_pauses(pauses: Array) -> void:
 	SceneMenus.ended_pauses += pauses
 	var back := SceneMenus.back_from_pause(machines())
@@ -44,7 +44,7 @@ static func changed_outside() -> Dictionary:
 	return changed
 
 
-# Nobody comes back for what waits there.
+# The player doesn't come back for what waits in these machines.
 static func take_ways_on(machines: Array) -> void:
 	for machine in machines:
 		if is_instance_valid(machine):

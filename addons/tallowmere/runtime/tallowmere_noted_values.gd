@@ -1,7 +1,7 @@
 # Values as a file can hold them, and as a running game has them again.
 #
 # Plain ones stay as they are. A resource goes by the project's file that it comes out of, and a node by its path in the scene,
-# also within lists and tables: who is gone, or can't be found again, leaves an empty place there.
+# also within lists and tables: what is gone, or can't be found again, leaves an empty place there.
 extends RefCounted
 
 const ProjectFiles := preload("tallowmere_project_files.gd")
@@ -14,7 +14,8 @@ const NODE := "tallowmere_node"
 const DEEPEST := 50
 
 
-# By their names. `path_of`: who is in the scene; without it, whatever holds nodes is left out. So is what can't be found again.
+# By their names. `path_of`: the nodes in the scene, with their paths; without it, whatever holds nodes is left out. So is what
+# can't be found again.
 static func all_noted(values: Dictionary, path_of := {}) -> Dictionary:
 	var notes := {}
 	for name in values:
@@ -36,7 +37,7 @@ static func outlives_its_scene(value: Variant) -> bool:
 	return true
 
 
-# `nodes`: who is in the scene, by their paths. Left out is what isn't there any more.
+# `nodes`: those in the scene, by their paths. Left out is what isn't there any more.
 static func all_found(notes: Dictionary, nodes := {}) -> Dictionary:
 	var values := {}
 	for name in notes:
@@ -46,7 +47,7 @@ static func all_found(notes: Dictionary, nodes := {}) -> Dictionary:
 	return values
 
 
-# Those among them in which there are nodes.
+# Those values in which there are nodes.
 static func with_nodes(notes: Dictionary, nodes: Dictionary) -> Dictionary:
 	var all := all_found(notes, nodes)
 	var others := all_found(notes)
@@ -131,7 +132,7 @@ static func _table_of(table: Dictionary, turned: Callable) -> Dictionary:
 	return all
 
 
-# Whoever was there may be gone.
+# A node that was there may be gone.
 static func _is_nothing(value: Variant) -> bool:
 	return typeof(value) in [TYPE_NIL, TYPE_OBJECT] and not is_instance_valid(value)
 

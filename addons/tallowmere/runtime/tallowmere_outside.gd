@@ -1,12 +1,12 @@
 # How it is outside of a scene: the music, the speed of time, the pointer, the background colour, the effects of the mixer. The
 # scene's record tells it, and so it comes back with the scene.
 #
-# What states do for as long as they last isn't noted: it goes with them. The player's own stays as he has it now: the volume and
-# mute of buses, the language, the window. The screen is seen, and time runs, since nobody else might see to that.
+# What states do for as long as they last isn't noted: it goes with them. What the player has chosen stays as it is now: the
+# volume and mute of buses, the language, the window. The screen is seen, and time runs, since no machine might see to that.
 #
-# Some machines don't come back as they are, such as an open menu or a door on the way out. What they have changed is left out,
-# and machines do what their states say about it. For all else, those do nothing once more. An action tells with its outside_part
-# what it changes; "screen" and "options" are in no record.
+# Some machines don't come back as they are, such as an open menu or a door on the way out. What these have changed is left out,
+# and all machines do what their states say about it. For all else, they do nothing once more. An action tells with its
+# outside_part what it changes; "screen" and "options" are in no record.
 extends RefCounted
 
 const Buses := preload("tallowmere_buses.gd")
@@ -16,7 +16,7 @@ const Music := preload("tallowmere_music.gd")
 const OF_THE_TRACK := ["bus", "fade_seconds", "loop", "first_loudness", "loudness", "pitch", "held"]
 
 
-# `changed`: by those who don't come back as they are, as keys.
+# `changed`: by machines that don't come back as they are, as keys.
 static func noted(scene: Node, changed: Dictionary) -> Dictionary:
 	var speed: float = SCMachineBase.native_helper(&"lasting_time_scale", [])
 	var note := Music.noted(scene)
@@ -64,7 +64,7 @@ static func put_back(scene: Node, note: Dictionary, is_loaded: bool) -> void:
 	Buses.put_effects_back(note.get("effects", {}))
 
 
-# Called when the machines are in their states again. Those who look around hold the pointer by now.
+# Called when the machines are in their states again. Those that let the player look around hold the pointer by now.
 static func put_pointer_back(note: Dictionary) -> void:
 	if note.has("pointer"):
 		SCMachineBase.native_helper(&"put_back_mouse_set_by_game", [note.pointer])

@@ -1,8 +1,8 @@
-# How a scene comes, whoever brings it.
+# How a scene comes, whether Change Scene, a saved game or a script brings it.
 #
-# One that comes back first loses those who are gone, before its children are in the tree, and its machines wait. Once it is whole,
-# all is put back as it was left: see tallowmere_scene_return.gd. Then everybody begins or goes on, and what is done from there on
-# counts.
+# One that comes back first loses the nodes that are gone, before its children are in the tree, and its machines wait. Once it is
+# whole, all is put back as it was left: see tallowmere_scene_return.gd. Then every machine begins or goes on, and what is done
+# from there on counts.
 #
 # Scripts go to scenes by themselves, without Change Scene: the same one again is a restart, and any other begins a new game.
 extends RefCounted
@@ -14,7 +14,7 @@ const Warnings := preload("tallowmere_warnings.gd")
 # It takes long to load, and a game that has left no scene behind doesn't need it.
 const SCENE_RETURN := "res://addons/tallowmere/runtime/tallowmere_scene_return.gd"
 
-# The scene that comes, until everybody in it has begun or goes on.
+# The scene that comes, until every machine in it has begun or goes on.
 static var coming: Node
 # Whether that is the one that was left just now: after a game over, what was saved counts.
 static var begins_again := false
@@ -54,7 +54,7 @@ static func is_new(scene: Node) -> bool:
 
 
 # What comes below the root, before its children do. A script may free the running scene and tell the engine of the next one only
-# when that is there. But others come in between, too, such as a curtain that falls.
+# when that is there. But other nodes come in between, too, such as a curtain that falls.
 static func _hear_of(node: Node) -> void:
 	var scene := node.get_tree().current_scene
 	if node.get_instance_id() == _running or (scene and scene != node and not scene.is_queued_for_deletion()):
@@ -82,10 +82,10 @@ static func _arrive_by_script(scene: Node) -> void:
 	arrive(scene)
 
 
-# ---- Whoever brings it ----
+# ---- However it comes ----
 
 # Called as the scene enters the tree, before its children do. `spot`: where the player arrives. `stays_paused`: the game had been
-# paused before somebody asked for the scene, and goes on so. `saved` and `put_back`: the record of a saved game, and what puts
+# paused before a machine asked for the scene, and goes on so. `saved` and `put_back`: the record of a saved game, and what puts
 # that into the scene.
 static func arrive(scene: Node, spot := &"", stays_paused := false, saved := {}, put_back := Callable()) -> void:
 	coming = scene
@@ -113,7 +113,7 @@ static func _put_back(scene: Node, record: Dictionary, spot: StringName) -> void
 
 
 static func _be_there(scene: Variant, record: Dictionary, spot: StringName, put_back: Callable) -> void:
-	# Somebody may have loaded a saved game, which knows better.
+	# A machine may have loaded a saved game, which knows better.
 	var comes := _runs(scene) and is_same(scene, coming)
 	if comes and record:
 		put_back.call(scene)
@@ -134,6 +134,6 @@ static func _be_there(scene: Variant, record: Dictionary, spot: StringName, put_
 		coming = null
 
 
-# Anybody may go elsewhere by a script.
+# Any script of the game may go elsewhere.
 static func _runs(scene: Variant) -> bool:
 	return is_instance_valid(scene) and scene.is_inside_tree()

@@ -2,7 +2,7 @@
 #
 # A node below the root window does it: it outlives the scene that asked. It fades the game out under a cover of its own,
 # loads, swaps the scenes at the end of a frame, and fades in again. All of that takes real time, also while the game is
-# paused. A scene left with somebody carried over is remembered until somebody comes back to it.
+# paused. A scene that a traveller has left is remembered until the player comes back to it.
 extends CanvasLayer
 
 const Root := preload("tallowmere_root.gd")
@@ -21,7 +21,7 @@ const TOPMOST := 128
 # How long the cover of a change that was called off may take to go.
 const BACK_SECONDS := 0.3
 
-# What whoever asks for a scene can listen to.
+# What the machine that asks for a scene can listen to.
 class Answer:
 	# The scene couldn't be loaded, and the game stays where it is.
 	signal failed
@@ -46,9 +46,9 @@ var _then: Callable
 var _began_paused: bool
 var _answer: Answer
 var _machine: Variant
-# The state in which that asked.
+# The state in which that machine asked.
 var _state: Resource
-# Whom it works on, by id. Both go with their scene.
+# The node that it works on, by id. Both go with their scene.
 var _leader := 0
 # The game that was saved on the way here, if there is one, and whether that ends now.
 var _save_number := 0
@@ -85,7 +85,7 @@ static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: 
 
 
 # Called when a game is loaded that was saved in another scene. A change that leads there already takes it along, and so does any
-# that the machine asks for in the same state: whoever continues a game wants to see it fade, and not to go elsewhere.
+# that the machine asks for in the same state: a player who continues a game wants to see it fade, and not to go elsewhere.
 static func go_into_saved(machine: Node, record: Dictionary, put_back: Callable) -> void:
 	var tree := machine.get_tree()
 	if not Root.has(tree, _changing) or not (_changing._file() == record.scene or _changing._is_asked_for_by(machine)):
@@ -98,13 +98,13 @@ static func go_into_saved(machine: Node, record: Dictionary, put_back: Callable)
 	_changing._lead_to_loaded()
 
 
-# Called when a game is loaded into the running scene: there is no way left that a Change Scene behind that could lend its fade to.
+# Called when a game is loaded into the running scene: a Change Scene behind that has no change left to lend its fade to.
 static func stay(machine: Node) -> void:
 	_stays = [machine, _state_of(machine)]
 	_stays.clear.call_deferred()
 
 
-# It is ready at the end of the frame, so whoever asks can finish what it does.
+# The changer is ready at the end of the frame, so the machine that asks can finish what it does.
 static func _begin(tree: SceneTree) -> void:
 	var changer = new()
 	changer._tree = tree
@@ -114,9 +114,9 @@ static func _begin(tree: SceneTree) -> void:
 		tree.current_scene.tree_exited.connect(changer._on_scene_left)
 
 
-# Whether the machine would lead somebody who comes back straight to where he comes from. Nobody could ever come back to a level
-# that begins with a film in a scene of its own. But a gate that has sent him back does so again, and a map picks the same level
-# for who has lost it.
+# Whether the machine would lead a player who comes back straight to where he comes from. He could never come back to a level that
+# begins with a film in a scene of its own. But a gate that has sent him back does so again, and a map picks the same level for a
+# player who has lost it.
 static func _turns_away(machine: SCMachine, path: String) -> bool:
 	var last_visit: Dictionary = Story.left_behind.get(machine.get_tree().current_scene.scene_file_path, {})
 	return (path == Story.came_from and path != last_visit.get("came_from")
@@ -124,7 +124,7 @@ static func _turns_away(machine: SCMachine, path: String) -> bool:
 				return action is SCChangeSceneAction and (action.path_variable or action.from_variables.has("scene_path"))))
 
 
-# Called by Change Scene with the pauses that it has ended: nobody comes back into their menus.
+# Called by Change Scene with the pauses that it has ended: the player doesn't come back into their menus.
 static func has_ended(pauses: Array) -> void:
 	LeadingOut.note_pauses(pauses)
 
@@ -203,7 +203,7 @@ func _ready() -> void:
 	if focused:
 		focused.gui_input.connect(_keep_from_menu)
 	var sounds: Array = SCMachineBase.native_helper(&"sounds_begun_beside", [_machine, BELONGS_TO_IT])
-	# A scene may lead on to the next as it starts, but first everybody is to be there.
+	# A scene may lead on to the next as it starts, but first all its nodes are to be there.
 	if is_instance_valid(SceneArrival.coming):
 		await _tree.process_frame
 	await _fade(1.0)
@@ -212,7 +212,7 @@ func _ready() -> void:
 		# Late in a frame, the engine would take the old scene away and bring the next one only in the frame after.
 		await _tree.process_frame
 	var loaded: PackedScene = await _load()
-	# So far it has kept a second click from pressing another button of the menu that goes.
+	# So far the cover has kept a second click from pressing another button of the menu that goes.
 	_cover.mouse_filter = Control.MOUSE_FILTER_IGNORE
 	if _is_called_off():
 		_uncover()
@@ -235,13 +235,13 @@ func _ready() -> void:
 	_uncover.call_deferred()
 
 
-# From now on, somebody may ask for the next one.
+# From now on, a machine may ask for the next scene.
 func _be_over() -> void:
 	_changing = null
 	LeadingOut.forget()
 
 
-# A script has gone to the title meanwhile, and nobody is to be led out of that.
+# A script has gone to the title meanwhile, and the player isn't to be led out of that.
 func _on_scene_left() -> void:
 	if _changing == self:
 		call_off()
@@ -260,7 +260,7 @@ func _is_called_off() -> bool:
 
 
 # The cover doesn't stop keys and gamepads, which would press another button of the menu that goes. The focus stays where it
-# is: whoever comes back finds it there.
+# is: a player who comes back finds it there.
 func _keep_from_menu(event: InputEvent) -> void:
 	if event.is_pressed() and _cover.mouse_filter == Control.MOUSE_FILTER_STOP:
 		_cover.accept_event()
@@ -300,7 +300,7 @@ func _tell_progress(share: float) -> void:
 		SCMachine.set_global_value(_progress_variable, share)
 
 
-# The sound's player goes with its scene, and so does its place in the world.
+# The node that plays the sound goes with its scene, and so does its place in the world.
 func _let_end(player: Variant) -> void:
 	if (not is_instance_valid(player) or not player.playing
 			or SCMachineBase.native_helper(&"sound_loops", [player.stream])):
@@ -335,7 +335,7 @@ func _swap(next: Node) -> void:
 	_tree.change_scene_to_node(next)
 	if _then.is_valid():
 		_then.call()
-		# Who outlives the scenes hears of what has changed.
+		# Machines that outlive the scenes hear of what has changed.
 		for name in SCMachine.global_names():
 			SCMachine.set_global_value(name, SCMachine.global_value(name))
 	await _tree.scene_changed
@@ -349,8 +349,8 @@ func _arrive(next: Node) -> void:
 		SceneArrival.arrive(next, _spot, _began_paused)
 
 
-# Until the game has faded out, the machine that asked may still change its mind, and so may the player's own: who is killed in
-# the doorway goes to his game over. But a door that he falls into doesn't lead him out of that.
+# Until the game has faded out, the machine that asked may still change its mind, and so may the player's own: a player who is
+# killed in the doorway goes to his game over. But a door that he falls into doesn't lead him out of that.
 func _is_led_elsewhere_by(machine: Variant) -> bool:
 	if _phase != Phase.FADES_OUT or not is_instance_valid(machine):
 		return false

@@ -1,4 +1,4 @@
-# The files that hold the records of scenes, and what there is in a record. Whoever notes something new names it in the tables
+# The files that hold the records of scenes, and what there is in a record. All that the scripts note is named in the tables
 # below: nothing else goes into a file or comes out of one.
 #
 # The file lies beside the one with the variables of its slot. The module writes both, in kinds/scene/slot_file.cpp.
@@ -35,7 +35,7 @@ const NODE := {
 	"stands": TYPE_STRING, "at": TYPE_INT,
 	# In a hand: the path of that, and the place in it.
 	"carried": TYPE_DICTIONARY,
-	# In an open menu, but written by somebody outside.
+	# In an open menu, but written by a machine outside.
 	"is_written": TYPE_BOOL,
 	# In what it differs from a fresh one.
 	"properties": TYPE_DICTIONARY, "files": TYPE_DICTIONARY, "within": TYPE_DICTIONARY,

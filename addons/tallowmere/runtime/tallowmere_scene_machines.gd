@@ -8,8 +8,8 @@ const Stats := preload("tallowmere_stats.gd")
 
 # ---- For a record ----
 
-# `path_of` is who is in the scene. Whoever leads out of it isn't to do that again, and comes back to where it was before.
-# `pause`: what it does anew, if there is one.
+# `path_of`: the nodes in the scene, with their paths. A machine that leads out of it isn't to do that again, and comes back to
+# where it was before. `pause`: the one that it begins anew, if there is one.
 static func note(machine: Node, about: Dictionary, path_of: Dictionary, turns_back: bool, pause := {}) -> void:
 	if machine._is_still_to_begin():
 		about.is_to_begin = true
@@ -53,7 +53,7 @@ static func _own_values_of(machine: Node) -> Dictionary:
 
 # ---- Going on ----
 
-# What the machine knew, with those nodes and resources that are there. `nodes` is who is in the scene, by their paths.
+# What the machine knew, with those nodes and resources that are there. `nodes`: those in the scene, by their paths.
 static func values_then(machine: Node, about: Dictionary, nodes: Dictionary) -> Dictionary:
 	var values := NotedValues.all_found(about.values, nodes)
 	# Actions may have kept something for themselves since. What the game's maker has added to the machine stays.
@@ -75,7 +75,7 @@ static func give_nodes(machine: Node, about: Dictionary, nodes: Dictionary) -> v
 	SCMachineBase.native_helper(&"save_game_put_in", [machine, held])
 
 
-# What it had on the things of the scene is off them then. Whoever begins anew has no states in the record, and stays in
+# What the machine had on the things of the scene is off them then. One that begins anew has no states in the record, and stays in
 # those that it is in.
 static func leave_states(machine: Node, about: Dictionary) -> void:
 	if about.get("is_to_begin"):
@@ -93,8 +93,8 @@ static func leave_states(machine: Node, about: Dictionary) -> void:
 	machine.set_paused(true)
 
 
-# It stays paused. The game may have been changed since, and have other states. `nodes` is who is in the scene, by their paths.
-# False when the machine isn't where it was, and so doesn't know what it knew there.
+# The machine stays paused. The game may have been changed since, and have other states. `nodes`: those in the scene, by their
+# paths. False when the machine isn't where it was, and so doesn't know what it knew there.
 static func go_on(machine: Node, about: Dictionary, nodes: Dictionary) -> bool:
 	if about.get("is_to_begin"):
 		machine._start_if_it_can()

@@ -1,22 +1,21 @@
 # The menus that are open as a scene is left or saved.
 #
-# Machines that leave the scene or have paused the game are back where they were before when somebody comes back, and
-# nothing is paused then. Their menus would stay on the screen for ever, so the record of the scene tells nothing of how those
-# look, but for whether they are seen in the states that led the machine there. A game that is loaded from an open menu leaves
-# that open.
+# Machines that leave the scene or have paused the game are back where they were before when the player comes back, and nothing is
+# paused then. Their menus would stay on the screen for ever, so the record of the scene tells nothing of how those look, but for
+# whether they are seen in the states that led the machine there. A game that is loaded from an open menu leaves that open.
 extends RefCounted
 
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
 
-# The pauses that somebody has ended on the way to another scene, until that is there.
+# The pauses that Change Scene has ended on the way to another scene, until that is there.
 static var ended_pauses := []
 
 
-# Who comes back otherwise than as he is, since the game is paused: machine -> the pause that he begins anew, or nothing when he is
-# back where he was before. `users`: the machines that save the game, or lead out of the scene.
+# Which machines come back otherwise than as they are, since the game is paused: machine -> the pause that it begins anew, or
+# nothing when it is back where it was before. `users`: the machines that save the game, or lead out of the scene.
 #
-# Whoever has a choice made for another machine has it made once more, or that one would wait for ever. But the menu in which the
-# game is saved is shut, and whoever waits for that is back where he was before, too.
+# A machine that lets the player choose for another one does so once more, or the other would wait for ever. But the menu in which
+# the game is saved is shut, and a machine that waits for that is back where it was before, too.
 static func back_from_pause(users: Array) -> Dictionary:
 	var back := {}
 	for pause in pauses():
@@ -29,12 +28,13 @@ static func back_from_pause(users: Array) -> Dictionary:
 	return back
 
 
-# Who has paused the game, as SCPauseGameAction tells it. On the way to another scene, also those whose pause that has ended.
+# The pauses of the game and their machines, as SCPauseGameAction tells them. On the way to another scene, also those that Change
+# Scene has ended.
 static func pauses() -> Array:
 	return (SCPauseGameAction._pauses() + ended_pauses).filter(func(pause): return is_instance_valid(pause.machine))
 
 
-# Also when one of its buttons does that, or has somebody else do it.
+# Also when one of its buttons does that, or has another machine do it.
 static func _is_menu_of(machine: SCMachine, users: Array) -> bool:
 	var menus := _shown_for_a_while(machine) + _brought_around(machine)
 	var all := users.filter(is_instance_valid)
@@ -45,7 +45,7 @@ static func _is_menu_of(machine: SCMachine, users: Array) -> bool:
 	return all.has(machine) or all.any(func(user): return menus.any(func(menu): return menu.is_ancestor_of(user)))
 
 
-# Their paths. `path_of`: who is in the scene. `machines`: those that begin anew.
+# The paths of the open menus. `path_of`: the nodes in the scene, with their paths. `machines`: those that begin anew.
 static func open_in(scene: Node, path_of: Dictionary, machines: Array) -> Array:
 	var open := _running_on(path_of, machines) if scene.get_tree().paused else []
 	for machine in machines:
@@ -76,8 +76,8 @@ static func _brought_around(machine: SCMachine) -> Array:
 	return brought
 
 
-# What is on the screen and runs on in the pause of these machines. All of a layer may: then only what they show there is their
-# menu, and the goals beside it are none.
+# What is on the screen and runs on in the pause of these machines. All of a layer may: then only what the machines show there is
+# their menu, and the goals beside it are none.
 static func _running_on(path_of: Dictionary, machines: Array) -> Array:
 	var shown := []
 	var shown_by_others := []
@@ -92,13 +92,13 @@ static func _running_on(path_of: Dictionary, machines: Array) -> Array:
 			and (not shown or (kept_running.has(node.get_instance_id()) and not shown.any(node.is_ancestor_of)))))
 
 
-# Whether the path is one of theirs or leads into one.
+# Whether the path is that of an open menu or leads into one.
 static func holds(open: Array, path: String) -> bool:
 	return open.any(func(menu): return path == menu or path.begins_with(menu + "/"))
 
 
 # What machines that go on have written into the menus, such as a log of quests or a mark on a map: they don't do it again. But
-# not what somebody who begins anew writes, too. As keys, for `has`.
+# not what a machine that begins anew writes, too. As keys, for `has`.
 static func written_by_others(open: Array, path_of: Dictionary, machines: Array) -> Dictionary:
 	var written := {}
 	var written_anew := {}
@@ -126,19 +126,19 @@ static func is_of_interface(node: Node) -> bool:
 	return node is Control or node is Window or SCMachineBase.native_helper(&"lies_in_layer", [node])
 
 
-# Pause Game sees to that for what it keeps running. Others are made so in the editor.
+# Pause Game sees to that for what it keeps running. Other nodes are made so in the editor.
 static func _runs_on_in_pause(node: Node) -> bool:
 	return (node.process_mode in [Node.PROCESS_MODE_ALWAYS, Node.PROCESS_MODE_WHEN_PAUSED]
 			and not node is SCMachine and is_of_interface(node) and node.get(&"visible"))
 
 
-# What the machine does when somebody comes back, and its menus are shut. What it shows from its first state on is no menu.
+# What the machine does when the player comes back, and its menus are shut. What it shows from its first state on is no menu.
 static func doing_on_return(machine: SCMachine) -> Dictionary:
 	var open := _shown_for_a_while(machine)
 	var opening := machine.all_states().filter(func(state):
 		return _changes_in(state).any(func(action):
 			return action.what != SCSetVisibleAction.HIDE and open.has(_node_of(machine, action))))
-	# Or has somebody else open it.
+	# Or has another machine open it.
 	var waiting := []
 	for pause in pauses():
 		if pause.asked_by == machine:

@@ -1,14 +1,14 @@
 # Who is who in a scene that is left or saved: the scene's own nodes go by the path that its file has for them, and what the
-# game has made goes by the one that it had when somebody first asked.
+# game has made goes by the one that it had when this was first asked.
 #
-# So a hero who sits in a car by now is still the same, and so is a torch in a bracket. What somebody carries counts as
-# standing below whom it was picked up from.
+# So a hero who sits in a car by now is still the same, and so is a torch in a bracket. What is in hand counts as standing below
+# the node that it was picked up from.
 extends RefCounted
 
 const CarryOver := preload("tallowmere_carry_over.gd")
 
-# On one of the scene's own that was moved; and on what the game has made, unless that says it by its file. What they say is asked
-# below, in `home_of` and `made_of`.
+# On one of the scene's own nodes that was moved; and on what the game has made, unless that says it by its file. What they say is
+# asked below, in `home_of` and `made_of`.
 const HOME := &"_tallowmere_home"
 const MADE_OF := &"_tallowmere_made_of"
 # On what the game has made: its own id, as copies have the same note, and the path that it goes by.
@@ -17,11 +17,11 @@ const NAMED := &"_tallowmere_named"
 const ANNOUNCES := &"_tallowmere_announces"
 # On what is no part of the scene: a sound, a drawing, a bullet.
 const ONLY_FOR_NOW := &"_tallowmere_only_for_now"
-# On who vanishes after a delay: its own id.
+# On a node that vanishes after a delay: its own id.
 const GOES := &"_tallowmere_goes"
-# On a joint that was tied while the game ran: whom it holds, and how all stood then.
+# On a joint that was tied while the game ran: which bodies it holds, and how all stood then.
 const TIED := &"tallowmere_tied"
-# On what is carried: its parent and its name from before, among others.
+# On what is in hand: its parent and its name from before, among others.
 const CARRIED := &"tallowmere_carried"
 
 # Path -> node, those above before those below. The scene itself has an empty path.
@@ -36,20 +36,20 @@ var stands := {}
 var _noted := {}
 # The same paths.
 var _taken := {}
-# Whom not to look for below their parents.
+# Nodes not to look for below their parents.
 var _elsewhere := []
 
 
-# `with_travellers`: also those who are carried over into other scenes. `path`: for a part of a scene, where that is.
+# `with_travellers`: also the travellers, who go on into other scenes. `path`: for a part of a scene, where that is.
 func _init(scene: Node, with_travellers := true, path := "") -> void:
 	var travellers := []
 	if not with_travellers:
 		travellers = CarryOver.travellers_in(scene)
 	_elsewhere = travellers.duplicate()
-	# They stand by themselves: what somebody carries, and what those who go on leave behind.
+	# They stand by themselves: what is in hand, and what travellers leave behind.
 	var apart := []
 	for node in scene.find_children("*", "", true, false):
-		# Most have none, which this tells soonest.
+		# Most nodes have none, which this tells soonest.
 		if not (node.has_meta(HOME) or node.has_meta(NAMED) or node.has_meta(MADE_OF) or node.has_meta(CARRIED)):
 			continue
 		var home := home_of(node)
@@ -67,8 +67,8 @@ func _init(scene: Node, with_travellers := true, path := "") -> void:
 			_add(thing, stands_at(thing))
 
 
-# Whether the thing is the scene's and only with him by now, such as the sword of a foe in his hand. What he had with him at first
-# goes and comes with him, and so does all that the game has made for him.
+# Whether the thing is the scene's and only with the traveller by now, such as a foe's sword in his hand. What the traveller had
+# with him at first goes and comes with him, and so does all that the game has made for him.
 static func _has_taken(body: Node, thing: Node, scene: Node) -> bool:
 	var first := home_of(body) if home_of(body) else str(scene.get_path_to(body))
 	if home_of(thing):
@@ -78,7 +78,7 @@ static func _has_taken(body: Node, thing: Node, scene: Node) -> bool:
 
 
 func _add(node: Node, at: String) -> void:
-	# Nobody can be given a name that the engine has made up.
+	# No node can be given a name that the engine has made up.
 	if at.contains("@"):
 		node.name = String(node.name).validate_node_name()
 		at = at.get_base_dir().path_join(node.name)
@@ -130,13 +130,13 @@ static func made_of(node: Node) -> String:
 	return SCMachineBase.native_helper(&"made_of", [node])
 
 
-# Before the nodes come into the tree: nobody who is gone, switched off, or on to other things is to make a noise first.
+# Before the nodes come into the tree: no node that is gone, switched off, or on to other things is to make a noise first.
 static func prepare(top: Node, record: Dictionary, path := "") -> void:
 	var there: Dictionary = new(top, true, path).nodes
 	spare_those_who_left(top, there, record)
 	for place in there:
 		var node = there[place]
-		# Some go with those above them.
+		# Some nodes go with those above them.
 		if not is_instance_valid(node):
 			continue
 		if place in record.gone:
@@ -145,19 +145,19 @@ static func prepare(top: Node, record: Dictionary, path := "") -> void:
 		var about: Dictionary = record.nodes.get(place, {})
 		if about.get("properties", {}).get(&"process_mode") is int:
 			node.process_mode = about.properties[&"process_mode"]
-		# One that begins anew does so with what it knows.
+		# A machine that begins anew does so with what it knows.
 		if about.has("values") and node is SCMachine:
 			node._core_wait_for_record()
 
 
-# Those who had left what is gone aren't gone with it, such as who stepped out of a cart before it broke. They wait at the top to
-# be put where they stood.
+# Nodes that had left what is gone aren't gone with it, such as a hero who stepped out of a cart before it broke. They wait at the
+# top to be put where they stood.
 static func spare_those_who_left(top: Node, there: Dictionary, record: Dictionary) -> void:
 	for path in there:
 		var node = there[path]
 		if (is_instance_valid(node) and record.nodes.get(path, {}).has("stands")
 				and record.gone.any(func(gone): return path.begins_with(gone + "/"))):
-			# Other instances below him lose their owner, too.
+			# Other instances below the node lose their owner, too.
 			for below in there:
 				if (is_instance_valid(there[below]) and (below + "/").begins_with(path + "/")
 						and (below == path or there[below].scene_file_path)):
@@ -167,7 +167,7 @@ static func spare_those_who_left(top: Node, there: Dictionary, record: Dictionar
 
 # ---- Where they stand ----
 
-# The path of whoever is above, or was before somebody picked it up, and its name there.
+# The path of the node's parent, or of the one that it had before it was picked up, and its name there.
 func stands_at(node: Node) -> String:
 	var before: Dictionary = node.get_meta(CARRIED) if is_in_hand(node) else {}
 	return path_of.get(parent_of(node), "").path_join(before.get("name", node.name))
@@ -182,7 +182,7 @@ static func move(node: Node, above: Node, name: String) -> void:
 	if node.get_parent() != above:
 		if not above or above == node or node.is_ancestor_of(above):
 			return
-		# The engine warns of an owner outside of the tree, also of one who stays.
+		# The engine warns of an owner outside of the tree, also of one that stays.
 		var owner := node.owner
 		if not node.is_inside_tree():
 			node.owner = null
@@ -190,7 +190,7 @@ static func move(node: Node, above: Node, name: String) -> void:
 		if is_instance_valid(node) and not node.owner and owner and owner.is_ancestor_of(node):
 			node.owner = owner
 	if is_instance_valid(node) and node.name != name:
-		# Whoever has the name is about to be moved, too.
+		# The node that has the name is about to be moved, too.
 		var other := above.get_node_or_null(name)
 		if other:
 			other.name = name + "_"

@@ -1,4 +1,4 @@
-# Fresh ones of all that is in a scene, to compare with and to make again.
+# Fresh nodes for all that is in a scene, to compare with and to make again.
 #
 # What the game has made says itself what it is made of: the file of one of the project's scenes, with "::" and a path for a
 # copy of what lies in that file, or a class. All else comes out of the scene's own file.
@@ -23,15 +23,15 @@ func _init(scene: Node, with_travellers: bool) -> void:
 	_origins[""] = [scene.scene_file_path, ""]
 
 
-# Scripts move and rename things without a word, and what leaves an instance of another scene has no owner any more. So whoever
-# is gone from its place and stands elsewhere under the same name is the same, and so is one of the scene's own beside it.
+# Scripts move and rename things without a word, and what leaves an instance of another scene has no owner any more. So a node
+# that is gone from its place and stands elsewhere under the same name is the same, and so is one of the scene's own beside it.
 # Gives whether there were any: they go by other paths then.
 func note_homes(scene: Node, nodes: Dictionary) -> bool:
 	var lost := paths_below("").filter(func(path): return not nodes.has(path))
 	var gone := lost.filter(func(path): return nodes.has(path.get_base_dir()))
 	if not gone:
 		return false
-	# Somebody may have stepped out of what is gone.
+	# Some nodes may have left what is gone.
 	gone += lost.filter(func(path): return not nodes.has(path.get_base_dir()))
 	var many := gone.size()
 	learn(nodes)
@@ -73,7 +73,7 @@ func learn(nodes: Dictionary) -> void:
 	for path in nodes:
 		if not _origins.has(path):
 			var made := SceneNodes.made_of(nodes[path])
-			# What somebody stood in at first may be gone.
+			# What the node stood in at first may be gone.
 			var above: Array = _origins.get(path.get_base_dir(), [_origins[""][0], path.get_base_dir()])
 			_origins[path] = _parts_of(made) if made else [above[0], above[1].path_join(path.get_file())]
 

@@ -1,5 +1,5 @@
-# Takes the record of a scene: which of its own nodes are gone, what came into it since, and in what everybody differs from
-# what the scene's file says. What lies on the floor is noted apart: it is of no scene's file.
+# Takes the record of a scene: which of its own nodes are gone, what came into it since, and in what each node differs from what
+# the scene's file says. What lies on the floor is noted apart: it is of no scene's file.
 extends RefCounted
 
 const Doorway := preload("tallowmere_doorway.gd")
@@ -19,18 +19,18 @@ const LeadingOut := preload("tallowmere_leading_out.gd")
 var _scene: Node
 # The machine that saves the game; null as the scene is left.
 var _saving: Node
-# The numbers by which that machine knows the game, and whoever has asked it to save.
+# The save numbers by which that machine and those that have asked it to save know the game.
 var _games := []
 # The machines that come back to where they were before.
 var _turning_back: Array
-# Those that pause the game anew -> the pause.
+# The machines that pause the game anew -> the pause.
 var _pausing_anew := {}
 var _origins: Origins
-# Those whom the record is about, and with them those who are carried over into other scenes.
+# The nodes that the record is about; and the same together with the travellers.
 var _there: SceneNodes
 var _everybody: SceneNodes
 var _machines: Array
-# Path -> who counts.
+# Path -> node, for those that count.
 var _now: Dictionary
 var _open_menus: Array
 var _written_by_others: Dictionary
@@ -45,8 +45,8 @@ static func of(scene: Node) -> Dictionary:
 	return all
 
 
-# Also of those who are carried over into other scenes. `saving`: the machine that saves the game, and `games` the numbers by which
-# that is known to those who may end it. `ends` gets what is different when they do.
+# Also of the travellers. `saving`: the machine that saves the game, and `games` the save numbers by which the game is known to
+# machines that may end it. `ends` gets what is different when they do.
 static func for_saving(scene: Node, saving: Variant, games: Array, ends: Dictionary) -> Dictionary:
 	var record = _begin(scene, true, saving)
 	record._games = games
@@ -116,9 +116,9 @@ func _look_for_menus() -> void:
 	_written_by_others = SceneMenus.written_by_others(_open_menus, _everybody.path_of, _turning_back)
 
 
-# What is there only for now is left out: sounds end by themselves, and a bullet that nobody lets fly would hang in the air. Who
-# is about to vanish has gone by the time that anybody comes back, but for who saves the game. What a warning announces is there
-# then, instead of the warning.
+# What is there only for now is left out: sounds end by themselves, and a bullet that no machine lets fly would hang in the air. A
+# node that is about to vanish has gone by the time that the player comes back, unless it saves the game. What a warning announces
+# is there then, instead of the warning.
 func _is_passing(node: Node) -> bool:
 	var goes: bool = node != _scene and node.get_meta(SceneNodes.GOES, 0) == node.get_instance_id()
 	return (node.has_meta(SceneNodes.ONLY_FOR_NOW) or node.has_meta(SceneNodes.ANNOUNCES)
@@ -154,7 +154,7 @@ func _note_all() -> Dictionary:
 	return notes
 
 
-# Gives, for the path of each who is announced: the machine that waits for it, and its variable.
+# Gives, for the path of each node that is announced: the machine that waits for it, and its variable.
 func _announce(notes: Dictionary) -> Dictionary:
 	var awaited := {}
 	for path in _there.nodes:
@@ -177,7 +177,7 @@ static func _announced_by(warning: Node) -> Dictionary:
 	return about
 
 
-# The menu will be shut, but what others wrote there is there, and its machines know what they knew.
+# The menu will be shut, but what machines outside of it wrote there is there, and its machines know what they knew.
 func _note_in_menu(path: String) -> Dictionary:
 	var node: Node = _now[path]
 	var about := {}
@@ -202,13 +202,13 @@ func _note(path: String) -> Dictionary:
 		SceneMachines.note(node, about, _everybody.path_of, _turning_back.has(node), _pausing_anew.get(node, {}))
 		if node == _saving and about.has("way"):
 			about.way = _without_rounds(about.way)
-		# Others may have saved another game.
+		# Other machines may have saved another game.
 		if about.has("behind_save") and not node._core_save_numbers().any(_games.has):
 			about.erase("behind_save")
 	return about
 
 
-# The way without its rounds, as they lead nowhere: who saves a game mostly loads it, too.
+# The way without its rounds, as they lead nowhere: the machine that saves a game mostly loads it, too.
 static func _without_rounds(way: Array) -> Array:
 	var straight := []
 	for state in way:
@@ -228,7 +228,7 @@ func _note_place(node: Node, about: Dictionary) -> void:
 		about.at = _everybody.place_of[node]
 	if SceneNodes.is_in_hand(node) and (node is Node2D or node is Node3D):
 		about.get_or_add("properties", {}).merge(SceneNodes.properties_of_place(_place_of_carried(node)), true)
-		# Whoever goes on to another scene does so with empty hands.
+		# Travellers go on to another scene with empty hands.
 		if _there.path_of.has(node.get_parent()):
 			about.carried = {"by": _there.path_of[node.get_parent()], "place": node.transform}
 
@@ -251,7 +251,7 @@ func _are_shuffled(above: Node) -> bool:
 	return false
 
 
-# Below whoever it stood under. It will stand upright where it is now.
+# Below the node under which it stood. It will stand upright where it is now.
 static func _place_of_carried(node: Node) -> Variant:
 	var place = node.global_transform
 	if node is Node3D:
@@ -262,7 +262,7 @@ static func _place_of_carried(node: Node) -> Variant:
 	return above.global_transform.affine_inverse() * place if is_alike else place
 
 
-# Whoever is carried over goes their own way, but a room's edges are the room's: left, top, right and bottom.
+# Travellers take their cameras along, but a room's edges are the room's: left, top, right and bottom.
 func _camera_limits() -> Dictionary:
 	var limits := {}
 	for node in _everybody.path_of:
@@ -278,7 +278,7 @@ func _focus() -> String:
 
 # ---- When the game ends behind the save ----
 
-# What is different in the record then, by the numbers of the game. Nobody knows yet who leads out of it.
+# What is different in the record then, by the save numbers of the game. It isn't known yet which machine leads out of it.
 func _note_ends() -> Dictionary:
 	var is_told := not Doorway.players_in(_scene)
 	var ends := {}
@@ -310,7 +310,7 @@ func _note_end(leading_out: Array) -> Dictionary:
 
 # ---- Outside of the scene ----
 
-# What those have changed outside of the scene who don't come back as they are. Travellers on a visit go on with what they do.
+# What machines that don't come back as they are have changed outside of the scene. Travellers on a visit go on with what they do.
 func _changed_by_others(notes: Dictionary) -> Dictionary:
 	var changed := LeadingOut.changed_outside()
 	for pause in SceneMenus.pauses():

@@ -14,29 +14,29 @@ const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const SceneTouches := preload("tallowmere_scene_touches.gd")
 const SceneTravellers := preload("tallowmere_scene_travellers.gd")
 
-# Nobody is to save half of a scene.
+# No machine is to save half of a scene.
 static var is_under_way := false
 # The machine that begins anew just now, since nothing else had ever led it on than itself.
 static var beginning_anew: Node
 
 var _scene: Node
 var _record: Dictionary
-# From a saved game. Else the scene is entered again, and those who are carried over aren't in its record.
+# From a saved game. Else the scene is entered again, and travellers aren't in its record.
 var _is_loaded := false
 # The machine that loads the scene stays in the state that does it. Null when that was in another scene.
 var _asking: Node
 # Where the player arrives; empty where he stays.
 var _spot := &""
-# What runs beside that state comes back.
+# Whether what runs beside that machine's state comes back.
 var _asking_comes_back := false
 var _origins: Origins
-# Path -> who is in the scene.
+# Path -> node in the scene.
 var _nodes := {}
-# The machines that somebody had paused.
+# The machines that a script or another machine had paused.
 var _paused := []
-# Those that go on just where they were.
+# The machines that go on just where they were.
 var _as_before := []
-# Who travels and was there before any machine went on.
+# The travellers who were there before any machine went on.
 var _travelling := []
 
 
@@ -47,7 +47,7 @@ static func prepare(scene: Node, record: Dictionary) -> void:
 	SceneNodes.prepare(scene, record)
 
 
-# Those who are carried over, and who has come with a newer version of the game.
+# The machines of travellers, and those that have come with a newer version of the game.
 static func let_others_begin() -> void:
 	var tree := Engine.get_main_loop() as SceneTree
 	var made := []
@@ -134,8 +134,8 @@ func _go() -> void:
 	SceneTouches.know_again(_scene.get_tree(), _record.nodes, _nodes, _as_before + ([_asking] if _asking else []))
 
 
-# First everybody is there who was, since all that follows goes by who is who. Before anybody goes, hands are emptied: he would
-# take along what he holds.
+# First all nodes are there that were, since all that follows goes by who is who. Before any of them goes, hands are emptied: it
+# would take along what it holds.
 func _have_all_there() -> void:
 	_find_nodes()
 	if _origins.note_homes(_scene, _nodes):
@@ -148,8 +148,8 @@ func _have_all_there() -> void:
 	_gather()
 
 
-# All machines do, before anything is put back, so that nothing of theirs is on anybody. Their pauses end with that, so it is
-# asked first who has paused the game.
+# All machines do, before anything is put back, so that nothing of theirs is on any node. Their pauses end with that, so it is
+# asked first which of them have paused the game.
 func _leave_states() -> void:
 	_end_later_pauses()
 	var machines := _machines()
@@ -165,7 +165,7 @@ func _leave_states() -> void:
 # places, the player to his spot when that does, and the focus to what is seen by then.
 func _make_all_as_it_was() -> void:
 	for path in _nodes:
-		# Some have taken others along.
+		# Some nodes have taken others along.
 		if is_instance_valid(_nodes[path]):
 			_give_back(path, _nodes[path])
 	SCPauseGameAction._keep_them_running()
@@ -183,7 +183,7 @@ func _make_all_as_it_was() -> void:
 # As they are entered, states take the pointer, begin pictures anew and bring others along.
 func _put_back_what_states_change() -> void:
 	Outside.put_pointer_back(_record.outside)
-	# It got its values before all were there.
+	# The machine that loads got its values before all nodes were there.
 	if is_instance_valid(_asking) and _nodes.find_key(_asking) != null:
 		SceneMachines.give_nodes(_asking, _about(_nodes.find_key(_asking)), _nodes)
 	for path in _nodes:
@@ -191,8 +191,8 @@ func _put_back_what_states_change() -> void:
 			OwnState.catch_up(_nodes[path], _about(path))
 
 
-# What they have told each other so far is no news. It is forgotten before the first of them acts, as what they do from there on
-# is new.
+# What the machines have told each other so far is no news. It is forgotten before the first of them acts, as what they do from
+# there on is new.
 func _let_hear(machines: Array) -> void:
 	for machine in machines:
 		if is_instance_valid(machine):
@@ -202,7 +202,7 @@ func _let_hear(machines: Array) -> void:
 			machine.set_paused(_paused.has(machine) and machine != _asking)
 
 
-# Those of whom the record doesn't speak come last: what their first states do is about the whole scene, and all hear of it.
+# Machines of which the record doesn't speak come last: what their first states do is about the whole scene, and all hear of it.
 func _let_new_ones_begin() -> void:
 	for machine in _waiting():
 		if is_instance_valid(machine):
@@ -232,7 +232,7 @@ func _show_places() -> void:
 		_scene.reset_physics_interpolation()
 
 
-# What was in a hand is in it again, since its owner is in a state that counts on it.
+# What was in a hand is in it again, since the machine that had picked it up is in a state that counts on it.
 func _put_into_hand(path: String) -> void:
 	var carried: Dictionary = _about(path).get("carried", {})
 	var thing := _node_at(path)
@@ -261,8 +261,8 @@ func _give_focus_back() -> void:
 		control.grab_focus()
 
 
-# A pause that has begun since ends, unless its menu was open then, too: that stays as it is now. Who has paused the game isn't
-# always in the record with its states: it may have saved the game itself, or loads it now.
+# A pause that has begun since ends, unless its menu was open then, too: that stays as it is now. The machine that has paused the
+# game isn't always in the record with its states: it may have saved the game itself, or loads it now.
 func _end_later_pauses() -> void:
 	if not _is_loaded:
 		return
@@ -283,7 +283,7 @@ func _end_later_pauses() -> void:
 			about.get_or_add("states", [machine.initial_state.state_name])
 
 
-# They enter their states, but for the actions that were over, and stay paused: nobody is to hear of anything before all are back.
+# The machines enter their states, but for actions that were over, and stay paused: none hears of anything before all are back.
 func _let_go_on() -> Array:
 	var all := []
 	var more_come := true
@@ -292,7 +292,7 @@ func _let_go_on() -> Array:
 		var new_ones := machines.keys().filter(func(path): return not all.has(machines[path]))
 		all += new_ones.map(func(path): return machines[path])
 		_paused += new_ones.filter(func(path): return _about(path).has("paused")).map(func(path): return machines[path])
-		# Whoever hears of a value may free others.
+		# Scripts that hear of a value may free nodes.
 		var everybody := _everybody()
 		for path in new_ones:
 			if is_instance_valid(machines[path]):
@@ -304,7 +304,7 @@ func _let_go_on() -> Array:
 				SceneMachines.go_on_beside(_asking, _about(path), everybody)
 			elif SceneMachines.go_on(machines[path], _about(path), everybody):
 				_as_before.append(machines[path])
-		# Some bring others along, which run a template for them.
+		# Some machines bring others along, which run a template for them.
 		more_come = new_ones and _waiting()
 		if more_come:
 			_find_nodes()
@@ -315,7 +315,7 @@ func _waiting() -> Array:
 	return SCMachine.machines_in_the_scene().filter(func(machine): return machine._core_waits_for_record())
 
 
-# Those who do something outside of the scene come last, in the order in which they did it then: the music is the last one's.
+# Machines that do something outside of the scene come last, in the order in which they did it then: the music is the last one's.
 func _in_time(paths: Array) -> Array:
 	var outside := paths.filter(func(path): return _about(path).has("outside_since"))
 	outside.sort_custom(func(a, b): return _about(a).outside_since < _about(b).outside_since)
@@ -326,7 +326,7 @@ func _find_nodes() -> void:
 	_nodes = SceneNodes.new(_scene, _is_loaded).nodes
 
 
-# Those who are carried over aren't in the record of a visit, but others know them.
+# Travellers aren't in the record of a visit, but the scene's machines know them.
 func _everybody() -> Dictionary:
 	return _nodes if _is_loaded else SceneNodes.new(_scene).nodes
 
@@ -363,7 +363,7 @@ func _give_back(path: String, node: Node) -> void:
 	var tied := _tied_by(node)
 	if node is Camera3D and not _is_loaded:
 		node.set_meta(Doorway.FIRST_VIEW, node.global_position)
-	# Who comes through a door stands there, and not where he was on the last visit.
+	# A player who comes through a door stands there, and not where he was on the last visit.
 	var arrived := [node.position, node.rotation] if node.has_meta(Doorway.BROUGHT) and not _is_loaded else []
 	SCMachineBase.native_helper(&"make_differ", [node, fresh, about])
 	if is_instance_valid(node):
@@ -375,7 +375,7 @@ func _give_back(path: String, node: Node) -> void:
 		OwnState.put_back(node, fresh, about, _scene)
 
 
-# How a joint holds whom.
+# Which bodies a joint holds, and how.
 static func _tied_by(node: Node) -> Array:
 	return [node.node_a, node.node_b, node.has_meta(SceneNodes.TIED)] if SceneNodes.is_joint(node) else []
 
@@ -393,7 +393,7 @@ static func _put_over(about: Dictionary, others: Dictionary) -> Dictionary:
 
 # ---- Who is there ----
 
-# All who were there then, where they stood, and nobody else.
+# All nodes that were there then, where they stood, and no others.
 func _gather() -> void:
 	SceneNodes.spare_those_who_left(_scene, _nodes, _record)
 	var others: Array = _record.gone.filter(func(path): return _nodes.has(path)).map(func(path): return _nodes[path])
@@ -402,7 +402,7 @@ func _gather() -> void:
 			continue
 		var node: Node = _nodes[path]
 		var made := SceneNodes.made_of(node) if path else ""
-		# Sounds of what hasn't happened now go, too, and so does who had only been announced then, whatever has become of him.
+		# Sounds of what hasn't happened now go, too, and so does what had only been announced then, whatever has become of it.
 		if (node.has_meta(SceneNodes.ONLY_FOR_NOW)
 				or (made and (_about(path).get("made") != made or _about(path).has("is_announced")))):
 			others.append(node)
@@ -427,7 +427,7 @@ func _gather() -> void:
 		_put_in_order(above, path_of)
 
 
-# The scene's own note who they are before they are moved, since one may have to give up his name for another.
+# The scene's own nodes note who they are before they are moved, since one may have to give up its name for another.
 func _keep_homes() -> void:
 	var taken := {}
 	for about in _record.nodes.values():
@@ -450,7 +450,7 @@ func _put_in_place(path: String, placed: Dictionary) -> void:
 		SceneNodes.move(node, _parent_at(stands), stands.get_file())
 
 
-# Children stand as the file has them, but for those that had another place among their neighbours. Last come those who are about
+# Children stand as the file has them, but for those that had another place among their neighbours. Last come those that are about
 # to be picked up, and what is in no file.
 func _put_in_order(above: Node, path_of: Dictionary) -> void:
 	# [place, which one it is, node]
@@ -467,7 +467,7 @@ func _put_in_order(above: Node, path_of: Dictionary) -> void:
 		elif about.has("made") or about.has("carried") or (path and not _origins.knows(path)):
 			others.append(node)
 		else:
-			# Those that are carried over aren't in the record, and keep their place.
+			# Travellers aren't in the record, and keep their place.
 			if path:
 				own.append([_origins.place_of(path), own.size(), node])
 				slots.append(order.size())
@@ -484,13 +484,13 @@ func _put_in_order(above: Node, path_of: Dictionary) -> void:
 			above.move_child(order[i], i)
 
 
-# Null for whoever is gone. The game may free anybody as it hears of somebody who comes or goes.
+# Null for a node that is gone. The game may free any node as it hears of one that comes or goes.
 func _node_at(path: String) -> Node:
 	var node = _nodes.get(path)
 	return node if is_instance_valid(node) else null
 
 
-# Whoever the path says that he stands below: also one of those who are carried over, who aren't in the record.
+# The node's parent, as the path tells it: also one of the travellers, who aren't in the record.
 func _parent_at(path: String) -> Node:
 	var above := _node_at(path.get_base_dir())
 	if not above:
@@ -512,7 +512,7 @@ func _take_out(node: Variant) -> void:
 
 # The scene's own nodes that went since, and what the game had made, are made again.
 func _bring_back() -> void:
-	# Some of those who have gone had the places of others.
+	# Some of the nodes that have gone had the places of others.
 	_origins.learn_anew(_nodes)
 	var all := {}
 	if _origins.paths_below("").any(_is_missing):
@@ -538,7 +538,7 @@ func _bring_back() -> void:
 	var owner_of := {}
 	for path in all:
 		owner_of[path] = path_of.get(all[path].owner)
-	# Whoever is there already doesn't come once more with the one above him.
+	# A node that is there already doesn't come once more with the one above it.
 	var spare := all.keys().filter(func(path): return _nodes.has(path)).map(func(path): return all[path])
 	for node in spare:
 		if node.get_parent():

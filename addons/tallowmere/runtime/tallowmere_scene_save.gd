@@ -11,7 +11,7 @@
 #   tallowmere_scene_arrival.gd   how a scene comes, and what one that comes back does first
 #   tallowmere_scene_return.gd    makes a scene what its record says
 #   tallowmere_story.gd           what a game knows beside the running scene: who travels with what, and the scenes left behind
-#   tallowmere_carry_over.gd      how those who travel are packed
+#   tallowmere_carry_over.gd      how travellers are packed
 #
 # The record of a scene:
 #
@@ -24,12 +24,12 @@
 #   tallowmere_scene_menus.gd     open menus
 #   tallowmere_scene_touches.gd   who touches whom
 #   tallowmere_scene_loot.gd      what lies on the floor
-#   tallowmere_scene_travellers.gd  whom it sets up of those who travel
+#   tallowmere_scene_travellers.gd  the travellers whom it sets up by itself
 #   tallowmere_own_state.gd       what no property of a node tells
 #   tallowmere_outside.gd         how it was outside of the scene, such as the music
 #   tallowmere_noted_values.gd    values, and in them resources (tallowmere_project_files.gd) and nodes
 #
-# Whoever is carried over into other scenes goes their own way: they are left out, unless a game is saved.
+# Travellers go on into other scenes, so the record leaves them out, unless a game is saved.
 extends RefCounted
 
 const CarryOver := preload("tallowmere_carry_over.gd")
@@ -57,7 +57,7 @@ static func save(machine: Node, path: String) -> bool:
 	var scene := _scene_around(machine)
 	if not scene or not scene.scene_file_path:
 		return false
-	# He would lie there for ever in the loaded game, so the older one stays, with its variables.
+	# The player would lie there for ever in the loaded game, so the older saved game stays, with its variables.
 	if _are_players_beaten(scene):
 		_put_variables_back(path.trim_suffix(".scene.json") + ".json")
 		return false
@@ -92,7 +92,7 @@ static func _put_variables_back(path: String) -> void:
 		DirAccess.remove_absolute(path)
 
 
-# Whoever saves as the scene is coming saves one that isn't complete yet.
+# A machine that saves as the scene is coming saves one that isn't complete yet.
 static func _save_again_if_early(scene: Node, save_it: Callable) -> void:
 	if is_same(scene, SceneArrival.coming):
 		SceneArrival.saved_early.append(save_it)
@@ -116,8 +116,9 @@ static func quit(machine: Node) -> void:
 	end_game(machine._core_save_number(true), true)
 
 
-# Who saves the game and then leads out isn't to do so again when it is loaded. All else stays as it was saved. But a story that
-# only goes on to its next scene may do that once more: nobody wants to hear the last talk again. `is_end`: the whole game ends.
+# A machine that saves the game and then leads out of it isn't to do so again when the game is loaded. All else stays as it was
+# saved. But one that only leads on to the next scene may do that once more: no player wants to hear the last talk again.
+# `is_end`: the whole game ends.
 static func end_game(save_number: int, is_end: bool) -> void:
 	for path in _ends:
 		var end: Dictionary = _ends[path].get(save_number, {})
@@ -182,8 +183,9 @@ static func load_into(machine: Node, path: String) -> bool:
 	return true
 
 
-# A level may look as it begins whether there is something to load for it: whoever walks there isn't to be thrown back to where
-# the game was saved. But who is hit or told to load means it, and machines outside of the scene don't begin with it.
+# A level may look as it begins whether there is something to load for it: a player who walks there isn't to be thrown back to
+# where the game was saved. But a machine that is told to load, or does so after a hit, means it, and machines outside of the
+# scene don't begin with it.
 static func _only_looks(machine: Node, scene: Node) -> bool:
 	if (not (machine == scene or scene.is_ancestor_of(machine))
 			or SCMachineBase.native_helper(&"is_led_on_by_others", [machine])):
@@ -238,7 +240,7 @@ static func _scene_around(machine: Node) -> Node:
 
 # ---- Change Scene ----
 
-# When nobody goes on from it, the next game begins anew.
+# When no traveller goes on from it, the next scene begins a new game.
 static func leave(scene: Node) -> void:
 	var travellers := _travelling_in(scene) if scene else []
 	var is_left_behind := travellers and scene.scene_file_path
@@ -246,7 +248,7 @@ static func leave(scene: Node) -> void:
 	if not Story.lead_on(scene):
 		return
 	Doorway.note_who_comes_along(scene)
-	# What their states show here, such as an arrow on the screen, stays behind with nobody to take it away.
+	# What the states of travellers show here, such as an arrow on the screen, would stay behind with no machine to take it away.
 	for machine in travellers:
 		if is_instance_valid(machine):
 			machine.stop()
@@ -255,7 +257,7 @@ static func leave(scene: Node) -> void:
 	Story.came_from = scene.scene_file_path
 
 
-# The machines of those who are carried over, and of all that they have with them. Whoever is in somebody's hands stays behind.
+# The machines of the travellers, and of all that they have with them. What is in hand stays behind.
 static func _travelling_in(scene: Node) -> Array:
 	var all := []
 	for body in CarryOver.travellers_in(scene):

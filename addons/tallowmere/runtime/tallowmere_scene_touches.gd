@@ -1,17 +1,17 @@
-# Who is in an area, or touches a body, for the record of the scene.
+# Which nodes are in an area, or touch a body, for the record of the scene.
 #
 # When the scene is back, the engine tells anew that they enter. That is no news to machines that go on just where they were.
-# Those that begin anew hear who is there, also of whoever was in it all the time while a game was loaded.
+# Those that begin anew hear of all nodes that are there, also of one that was in it all the time while a game was loaded.
 extends RefCounted
 
 const Doorway := preload("tallowmere_doorway.gd")
 
 
-# `path_of`: who is in the scene.
+# `path_of`: the nodes in the scene, with their paths.
 static func note(node: Node, about: Dictionary, path_of: Dictionary) -> void:
 	for other in _touching(node):
 		if path_of.has(other):
-			# Machines hear of the newest only as this frame ends.
+			# Machines hear of the newest touches only as this frame ends.
 			var is_known: bool = not SCMachineBase.native_helper(&"is_new_touch", [node, other])
 			about.get_or_add("touches", {})[path_of[other]] = is_known
 
@@ -42,7 +42,7 @@ static func _forget(known: int) -> void:
 	SCMachineBase.native_helper(&"forget_touches", [known])
 
 
-# The engine doesn't. Hundreds of things may lie in one area, so each is asked only once who touches it.
+# The engine doesn't. Hundreds of things may lie in one area, so an area is asked only once who touches it.
 static func _tell_who_stayed(touches: Array, there: Array) -> void:
 	var noted := {}
 	for touch in touches:

@@ -1,16 +1,16 @@
-# The travellers whom a scene sets up by itself, such as a hero whom its first state puts there. They aren't in its file, and nobody
-# enters that state again when somebody comes back, so the record of the scene says whom to make.
+# The travellers whom a scene sets up by itself, such as a hero whom its first state puts there. They aren't in its file, and no
+# machine enters that state again when the player comes back, so the record of the scene says whom to make.
 #
-# All others who were made come as they have before: a script or another traveller brings them, or the player has them join.
+# Travellers made otherwise come as they have before: a script or another traveller brings them, or the player has them join.
 extends RefCounted
 
 const CarryOver := preload("tallowmere_carry_over.gd")
 const Origins := preload("tallowmere_scene_origins.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
 
-# On the scene: what there is to say of each.
+# On the scene: what there is to say of each of them.
 const SET_UP := &"_tallowmere_set_up"
-# On whoever comes after a warning: the machine that has announced him then.
+# On a node that comes after a warning: the machine that has announced it then.
 const SET_UP_BY := &"_tallowmere_set_up_by"
 
 
@@ -21,7 +21,7 @@ static func note(machine: Node, scene: Node) -> void:
 	if not made or not _is_set_up(body, scene):
 		return
 	var place = body.get(&"transform")
-	# He stands up with his first step.
+	# The traveller stands up with his first step.
 	if body.has_meta(&"tallowmere_made_turned_round"):
 		place = place.rotated_local(PI)
 	forget(body, scene)
@@ -32,7 +32,7 @@ static func forget(body: Node, scene: Node) -> void:
 	scene.set_meta(SET_UP, noted(scene).filter(func(about): return about.path != _path_of(body, scene)))
 
 
-# Nobody can be given a name that the engine has made up. Whoever has one gets this as the scene is left.
+# No node can be given a name that the engine has made up. One that has such a name gets this one as the scene is left.
 static func _path_of(body: Node, scene: Node) -> String:
 	return str(scene.get_path_to(body)).replace("@", "_")
 
@@ -50,7 +50,7 @@ static func noted(scene: Node) -> Array:
 	return scene.get_meta(SET_UP, [])
 
 
-# In a loaded game, all who were there then are there already.
+# In a loaded game, all travellers who were there then are there already.
 static func put_back(scene: Node, noted_then: Array, is_loaded: bool) -> void:
 	scene.set_meta(SET_UP, noted_then)
 	for about in noted_then:

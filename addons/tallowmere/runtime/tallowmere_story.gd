@@ -1,12 +1,12 @@
 # The story that a game is in: who travels with what, what has become of the scenes that were left, and what the running one
 # began with, for starting it again. A saved game takes it along, and a new game begins a new one.
 #
-# Everybody who travels has a record with what he arrived with. It waits until a machine with his template starts that works on
-# a node with his name. Who isn't in a scene, or in none for a while, goes on waiting.
+# Each traveller has a record with what he arrived with. It waits until a machine with his template starts that works on a node
+# with his name. While he isn't in a scene, or in none for a while, it goes on waiting.
 #
-# The player may have another name in each scene, so whoever has no record of his own gets that of somebody who isn't there, and
-# keeps it. But who isn't there may only be late: when scripts bring the players one by one, the first mustn't have what belongs
-# to the second. So whoever appears in the same scene after all takes his own back.
+# The player may have another name in each scene, so a traveller without a record of his own gets that of another who isn't there,
+# and keeps it. But the other may only be late: when scripts bring the players one by one, the first mustn't have what belongs to
+# the second. So a traveller who appears in the same scene after all takes his own back.
 extends RefCounted
 
 const CarryOver := preload("tallowmere_carry_over.gd")
@@ -24,13 +24,13 @@ static var left_behind := {}
 static var came_from := ""
 # The name of the spot where the player arrived.
 static var spot := &""
-# The names of those who have ever been in a scene that was left, and whether they came along then.
+# The names of the players and companions who have ever been in a scene that was left, and whether they came along then.
 static var came_along := {}
 # The global variables that have come out of a slot of their own since the last whole game was loaded, such as stars that were
 # won. As keys.
 static var kept_apart := {}
 # The records as CarryOver packs them, each with its `template`, whether it still `waits`, and the name of its
-# `holder`: whoever it waits for, or who has taken it.
+# `holder`: the traveller for whom it waits, or who has taken it.
 static var _travellers := []
 
 
@@ -43,11 +43,11 @@ static func begin() -> void:
 	_travellers = []
 
 
-# Those in the scene are about to travel on. When there is nobody, the next scene begins a new game.
+# The travellers in the scene are about to go on. When there are none, the next scene begins a new game.
 static func lead_on(scene: Node) -> bool:
 	var machines := CarryOver.travelling_machines_in(scene) if scene else []
-	# Whoever was switched off for a whole scene, such as a film, asks only now. He may take his own back from another one here,
-	# so all have asked before anybody is noted.
+	# A machine that was switched off for a whole scene, such as a film, asks only now. It may take its traveller's record back
+	# from another one here, so all have asked before any is noted.
 	var late := machines.filter(func(machine): return not _claim(machine).is_empty())
 	var here := machines.map(func(machine): return _brought_along_by(machine) if late.has(machine) else _record_of(machine))
 	if not here:
@@ -58,7 +58,7 @@ static func lead_on(scene: Node) -> bool:
 	return true
 
 
-# The scene is started again: everybody arrives as the first time, also who has died since.
+# The scene is started again: all travellers arrive as the first time, also those who have died since.
 static func begin_again() -> void:
 	for record in _travellers:
 		record.waits = true
@@ -67,7 +67,7 @@ static func begin_again() -> void:
 
 # ---- Who brings what along ----
 
-# Each machine with a template that carries over asks as it starts, and so does the first one of each frame.
+# Each machine with a template that carries over asks as it starts, and so does any that is the first of its frame.
 static func arrive(machine: Node) -> Dictionary:
 	SCQuests.look_again_if_new_frame()
 	var record := _claim(machine)
@@ -88,7 +88,7 @@ static func _claim(machine: Node) -> Dictionary:
 	if not CarryOver.travels(machine) or machine.has_meta(BROUGHT_ALONG):
 		return {}
 	SceneTravellers.note(machine, _top_above(machine))
-	# Whoever is in the record of the scene has what that says.
+	# A machine that is in the record of the scene has what that says.
 	var record := {} if machine._core_waits_for_record() else _record_for(machine)
 	if record:
 		record.waits = false
@@ -98,7 +98,7 @@ static func _claim(machine: Node) -> Dictionary:
 	return machine.get_meta(BROUGHT_ALONG)
 
 
-# His own comes first, then that of another one who isn't here.
+# The traveller's own comes first, then that of another one who isn't here.
 static func _record_for(machine: Node) -> Dictionary:
 	var alike := _travellers.filter(func(record): return record.template == machine.template)
 	var waiting := alike.filter(_is_waiting)
@@ -119,7 +119,7 @@ static func _record_for(machine: Node) -> Dictionary:
 	return others[0] if others else {}
 
 
-# With what has come to it since. Whoever had it begins anew.
+# With what has come to it since. The traveller who had it begins anew.
 static func _taken_back(record: Dictionary, holder: Node) -> Dictionary:
 	var now := _record_of(holder)
 	record.holder = record.name
@@ -144,7 +144,7 @@ static func _is_waiting(record: Dictionary) -> bool:
 	return record.waits
 
 
-# For one who has done nothing with it yet. He is known by his new name from then on.
+# For a traveller who has done nothing with it yet. He is known by his new name from then on.
 static func _brought_along_by(machine: Node) -> Dictionary:
 	return machine.get_meta(BROUGHT_ALONG).merged({"name": CarryOver.name_of(machine)}, true)
 
@@ -152,7 +152,7 @@ static func _brought_along_by(machine: Node) -> Dictionary:
 static func _record_of(machine: Node) -> Dictionary:
 	var now := CarryOver.record_of(machine).merged(
 			{"template": machine.template, "waits": false, "holder": CarryOver.name_of(machine)})
-	# What there was no place for here goes on with him.
+	# Inventories for which there was no place here go on with the traveller.
 	for own in _travellers.filter(_is_held_by.bind(machine)):
 		now.inventories += own.inventories.filter(_is_waiting)
 	return now
@@ -183,7 +183,7 @@ static func put_back(record: Dictionary, scene: Node) -> void:
 	for other in record.left_behind:
 		left_behind[other.scene] = other
 	put_beginning_back(record.beginning)
-	# Whoever was switched off as the game was saved, and isn't any more, asks once more.
+	# A machine that was switched off as the game was saved, and isn't any more, asks once more.
 	for machine in CarryOver.travelling_machines_in(scene):
 		if _travellers.any(func(each): return each.waits and _is_held_by(each, machine)):
 			machine.remove_meta(BROUGHT_ALONG)
