@@ -81,13 +81,14 @@ public:
 	Array all_states() const;
 	/// Remembers where it found a node, for as long as the node keeps its parent and its name.
 	Node *node_at(const NodePath &p_path);
-	/// It starts as soon as its node is switched on.
+	/// The machine starts as soon as it is in the tree and switched on.
 	bool _is_still_to_begin() const { return wants_to_start; }
 	void _start_if_it_can();
-	/// The player is switched off in a shop. What he has is his all the same, as soon as somebody asks for a value of his.
+	/// A traveller's machine may be switched off, as in a shop. It has its values all the same, as soon as it is asked
+	/// for one.
 	void learn_values() override;
 	bool _knows_values() const { return has_compiled_values() || knows_values; }
-	/// Whoever asks for anything else that a character has, such as its pack, says so here.
+	/// Code that asks for anything else that a character has, such as its pack, says so here.
 	static void ask_about(Node *p_node);
 	/// For a scene that comes back as it was before that.
 	void _forget_that_it_began();
@@ -107,9 +108,9 @@ public:
 	void _on_visibility_changed(const StringName &p_wanted);
 	void _on_mouse_button(const Ref<InputEvent> &p_event, const StringName &p_wanted);
 	void _system_event(const StringName &p_event_name, const Variant &p_data);
-	/// Whether somebody has just arrived from another scene, in the doorway of a machine that leads to one. It would send him
-	/// back at once, and the door there would, too, for ever.
-	/// p_event: what his own machine would hear of the door.
+	/// Whether the player has just arrived from another scene, in the doorway of a machine that leads to one. That
+	/// machine would send him back at once, and the door there would, too, for ever. p_event: what the player's own
+	/// machine would hear of the door.
 	static bool would_send_back(
 			SCMachineBase *p_machine, const Variant &p_who, const StringName &p_event = StringName());
 
@@ -179,7 +180,7 @@ public:
 	static void move_node(Node *p_node, Node *p_parent, bool p_keep_global_transform = true);
 	/// The same, also below a parent that is going.
 	static void move_node_now(Node *p_node, Node *p_parent, bool p_keep_global_transform);
-	/// Whoever gives a node another process mode says so here, for the machines that are the node or below it. Their
+	/// Code that gives a node another process mode says so here, for the machines that are the node or below it. Their
 	/// clocks stand still while they are switched off.
 	static void process_mode_changed_under(Node *p_node, const SCMachineBase *p_except = nullptr);
 
@@ -235,7 +236,7 @@ private:
 	size_t many_found = 0;
 	/// Mouse buttons that went down over the target and are not up yet.
 	std::unordered_map<int, bool> held_buttons;
-	/// Whether the target was seen when it last changed, for those who wait for "hidden" and for "shown".
+	/// Whether the target was seen when it last changed, for the transitions that wait for "hidden" and for "shown".
 	bool last_visible[2] = {};
 	/// A step that waits for its agent's answer: the velocity that the body asked for, and its push for so many frames.
 	struct AskedAgent {
@@ -272,7 +273,7 @@ private:
 class SCTelling {
 	const StringName event;
 	std::vector<uint64_t> told;
-	/// The one that this one came in the middle of.
+	/// The telling that this one began in the middle of.
 	SCTelling *const around;
 	static inline SCTelling *innermost = nullptr;
 

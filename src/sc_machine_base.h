@@ -1,10 +1,10 @@
 // The running machine: what every action, condition and script asks, and the road that each frame and event takes.
 //
 // A machine holds one run for each state that it is in: a tree, since a state may run states inside it. Each call of an
-// action can run somebody else's code, and that code may do anything to its own machine: finish, switch, stop, start
-// again or free it. So three rules hold everywhere below:
+// action can run somebody else's code, such as a script of the game, and that code may do anything to the machine:
+// finish, switch, stop, start again or free it. So three rules hold everywhere below:
 //
-//   - Whoever calls an action holds a Hold. While one is held, left runs are kept and a freed machine lives on.
+//   - Code that calls an action holds a Hold. While one is held, left runs are kept and a freed machine lives on.
 //   - After the call, ask whether the run is alive and the machine still has a state before going on.
 //   - What comes back later (a timer, a tween, a signal) names its run by serial; serials are never used again.
 //
@@ -66,13 +66,13 @@ struct SCStateKnowledge;
 
 /// What leads from one state to the next; see machine/way_back.cpp.
 enum class SCLedBy : uint8_t {
-	/// Whoever sends the event tells: the machine's own actions as they come to their end, anybody else from outside.
+	/// What sends the event decides: for the machine's own actions it is ITS_END, for anything else OTHERS.
 	SENDER,
 	/// The player, a touch, another machine, or what a Check found.
 	OTHERS,
 	/// The state was over: a wait, an animation.
 	ITS_END,
-	/// So was what it counts down, which nobody sets anew.
+	/// So was what the state counts down, which nobody sets anew.
 	USED_UP,
 	DEATH,
 };
@@ -83,12 +83,12 @@ struct SCWayHere {
 	uint32_t save_number = 0;
 	/// The machine that has sent the event which began it; 0 for none.
 	uint64_t asked_by = 0;
-	/// What had led that one on then, by its `since`.
+	/// What had led that machine on then, by its `since`.
 	uint64_t asked_since = 0;
-	/// The state that it led on from, and when: the place in time of the first run on this way.
+	/// The state that the machine was led on from, and when: the place in time of the first run on this way.
 	uint64_t from = 0;
 	uint64_t since = 0;
-	/// It has asked for another scene, which is to come.
+	/// An action of the run, or of one inside it, has asked for another scene, which is to come.
 	bool leads_out = false;
 	/// How many talks the player has had since that game was saved.
 	uint8_t talks = 0;
@@ -137,8 +137,8 @@ public:
 	static void let_newcomers_arrive(bool p_all);
 	/// Whether any machine may be about to enter its first state.
 	static bool are_machines_arriving();
-	/// While one lives, nobody enters an awaited first state by himself, nor because he is asked for a value: a game is being
-	/// saved or loaded, or a scene comes back, and he would find half of it.
+	/// While one lives, no machine enters an awaited first state by itself, nor because it is asked for a value: a game
+	/// is being saved or loaded, or a scene comes back, and the machine would find half of it.
 	class ValuesOnly {
 	public:
 		static inline int many = 0;
@@ -153,35 +153,38 @@ public:
 	/// Its innermost states; from where it came into each of its states, which machine's event began that, what is over there,
 	/// and what actions have to know again. All go by name.
 	Dictionary _core_doing();
-	/// The same for one that has led out of the scene or has paused the game: where it comes back to. Empty when it begins
-	/// anew. p_menus: the states that have opened what is shut then. "led_there" has the names of those that it was in on the way
-	/// there, and of those that it comes back to.
+	/// The same for a machine that has led out of the scene or has paused the game: where it comes back to. Empty when
+	/// it begins anew. p_menus: the states that have opened what is shut then. "led_there" has the names of the states
+	/// that it was in on the way there, and of those that it comes back to.
 	Dictionary _core_doing_on_return(const Array &p_menus);
-	/// The same for one that goes on in a state which it was in, and which begins anew.
+	/// The same for a machine that goes on in a state which it was in, and which begins anew.
 	Dictionary _core_doing_anew_in(const Ref<Resource> &p_state);
 	/// What led to the running state.
 	SCWayHere running_way_here();
 	/// The machine that asked for that; null for none.
 	Node *_core_asked_by();
-	/// The one whose doing it is what happens now, if that follows by itself from how its scene began. It won't do so again when
-	/// somebody comes back. Null when others have led there, or no machine has.
+	/// The machine whose doing it is what happens now, if that follows by itself from how its scene began. It won't do
+	/// so again when the player comes back to the scene. Null when others have led the machine there, or when it is no
+	/// machine's doing.
 	static SCMachineBase *setting_up();
-	/// The states that it has come to since then by itself.
+	/// The states that the machine has come to by itself since it was led on; p_way_here: the `since` of that way.
 	Array _core_states_since(int64_t p_way_here);
-	/// Told by whoever saves the scene: the way that led here, and that of whoever has asked for it, know the game from now on.
-	/// They do until others lead the machine on. Gives the numbers by which they know it.
+	/// Told as the machine's action saves the scene: the way that led here, and that of the machine that has asked for
+	/// it, know the game from now on. They do until others lead their machine on. Gives the save numbers by which they
+	/// know it.
 	Array _core_note_save();
-	/// Asked by whoever leads out of the scene: the game that was saved on the way there; 0 for none, or when the story has gone
-	/// on since. p_is_end: the whole game ends there.
+	/// Asked as the machine leads out of the scene: the game that was saved on the way there; 0 for none, or when the
+	/// story has gone on since. p_is_end: the whole game ends there.
 	int64_t _core_save_number(bool p_is_end) const;
-	/// Those that the ways know which the machine is on.
+	/// The save numbers that the ways know which the machine is on.
 	Array _core_save_numbers();
-	/// Has it come back from the way on which that game was saved; false when it isn't on that. 0 has it come back from none.
-	/// p_asks_again: also into a talk or a choice. Then it stays where it is when it has nowhere to come back to.
+	/// Has the machine come back from the way on which that game was saved; false when it isn't on that. 0 has it come
+	/// back from none. p_asks_again: also into a talk or a choice. Then it stays where it is when it has nowhere to
+	/// come back to.
 	bool _core_turn_back_from(int64_t p_save_number, bool p_asks_again);
-	/// Told as its action asks for another scene. What leads back from there waits until somebody comes back.
+	/// Told as its action asks for another scene. What leads back from there waits until the player comes back.
 	void _core_lead_out();
-	/// Told when nobody will: it goes there now.
+	/// Told when the player won't: the machine goes there now.
 	void _core_take_way_on();
 	/// Goes on with that in these states.
 	void _core_go_on(const Array &p_leaves, const Dictionary &p_doing);
@@ -193,18 +196,18 @@ public:
 	bool begins_again(int p_index) const;
 	/// Told by an action as it is entered: its exit ends something that goes on after it has finished.
 	void goes_on_with_state(int p_index, bool p_on = true);
-	/// To be told before it starts: its record will say where it goes on.
+	/// To be told before the machine starts: its record will say where it goes on.
 	void _core_wait_for_record() { waits_for_record = true; }
 	bool _core_waits_for_record() const { return waits_for_record; }
-	/// None came, so it begins in its first state after all.
+	/// No record came, so the machine begins in its first state after all.
 	void _core_begin_without_record();
-	/// Others that come back into their states tell it again what it has heard already. Of what waits for a paused machine,
-	/// only its own stays.
+	/// Other machines that come back into their states tell this one again what it has heard already. Of the events
+	/// that wait for a paused machine, only its own stay.
 	void _core_forget_held_from_others();
 
 	/// The node, or one above it, got another process mode.
 	void process_mode_changed();
-	/// Tells the loop guard that a walker went on; it counts at most so many times a frame.
+	/// Tells the loop guard that a walker (a loop's action) went on; it counts at most so many times a frame.
 	void progress_made(Object *p_walker, int p_most);
 
 	// ---- States ----
@@ -224,9 +227,9 @@ public:
 	bool is_in_state(const Ref<Resource> &p_state);
 	int64_t _core_live_runs();
 	Array live_rows();
-	/// Those that have begun and haven't finished.
+	/// The actions that have begun and haven't finished.
 	std::vector<Object *> actions_at_work();
-	/// In the running state or inside of it, one that can't end before the game's time goes on. Null for none.
+	/// In the running state or inside of it, an action that can't end before the game's time goes on. Null for none.
 	Object *action_without_time();
 	static Array new_state_array();
 
@@ -235,7 +238,7 @@ public:
 	bool still_here() const;
 	Ref<Resource> running_state();
 	Ref<Resource> previous_state();
-	/// From where it came into this state when it wasn't from the state itself.
+	/// From where the machine came into this state when it wasn't from the state itself.
 	Ref<Resource> last_other_state();
 	/// The event that led into the state.
 	StringName last_event();
@@ -299,7 +302,7 @@ public:
 	public:
 		static inline const Telling *now = nullptr;
 		SCMachineBase &machine;
-		/// Whoever comes back into a state may tell again what others have heard already.
+		/// A machine that comes back into a state may tell others again what they have heard already.
 		const bool is_news;
 
 		Telling(SCMachineBase *p_machine, int p_index) :
@@ -359,7 +362,7 @@ public:
 	const Variant *find_value(const StringName &p_variable_name) const {
 		return values_compiled ? values.find(p_variable_name) : nullptr;
 	}
-	/// Keeps the value within the variable's limits, tells who watches it, and shares it.
+	/// Keeps the value within the variable's limits, tells the actions that watch it, and shares it.
 	void set_value(const StringName &p_variable_name, const Variant &p_value);
 	void _write(const StringName &p_variable_name, const Variant &p_value, bool p_limited = false);
 	void _share(const StringName &p_variable_name, const Variant &p_value);
@@ -402,11 +405,11 @@ public:
 
 	/// Moves a character body by one physics step, at most once a frame. False when it didn't.
 	bool move_character(Node *p_body, bool p_falls, double p_gravity, double p_delta, double p_fastest_fall = 0.0);
-	/// The same for an action that wants the body for itself: nobody else of this machine moves it until the action lets
-	/// it go or its state is left.
+	/// The same for an action that wants the body for itself: no other action moves the body until this one lets it go
+	/// or its state is left.
 	bool move_character_alone(Node *p_body, int p_index, bool p_falls, double p_delta);
 	void let_character_go(int p_index);
-	/// Tells who asks later that a machine moved the body in that physics frame.
+	/// Notes for later that a machine moved the body in that physics frame.
 	static void core_note_step(Node *p_body, int64_t p_frame);
 	/// Has the engine draw a node smoothly between the physics frames that move it.
 	static void core_smooth_moved_in_physics(Node *p_node);
@@ -466,11 +469,11 @@ protected:
 	/// From now on the table holds the values.
 	void let_go_of_compiled_values();
 	virtual void _core_on_stopped() {}
-	/// Somebody asks for a value before the design is taken in.
+	/// The machine is asked for a value before the design is taken in.
 	virtual void learn_values() {}
 	/// Where it stands in the tree, as the editor knows it; empty outside of the tree.
 	String path_text() const;
-	/// p_tells: false when those who watch the variable hear of it from the caller.
+	/// p_tells: false when the actions that watch the variable hear of it from the caller.
 	void set_within_limits(const StringName &p_variable_name, const Variant &p_value, bool p_tells);
 	/// Gives a global variable its new value in the table and in all machines but the writer, which has it already. Null
 	/// when no machine wrote it.
@@ -479,7 +482,7 @@ protected:
 	bool is_switched_off() const;
 	/// Whether the machine or a node above it is still to become ready.
 	bool is_scene_coming() const;
-	/// The states that the machine enters when its scene is whole, or when somebody asks it something before.
+	/// The states that the machine enters when its scene is whole, or before, when it is asked something.
 	void arrive_later(Array p_states);
 	void arrive() {
 		if (is_arriving) {
@@ -518,7 +521,7 @@ private:
 	};
 	/// What would have gone too deep when it came.
 	struct Waiting {
-		/// The run that it is for, or 0. It comes to nothing when that has gone.
+		/// The run that the work is for, or 0. It comes to nothing when that run has gone.
 		uint64_t serial;
 		SCLoopGuard::Place sent_from;
 		std::function<void(SCRun *)> work;
@@ -530,11 +533,11 @@ private:
 		SCRun *run;
 	};
 
-	/// What is behind a state that leads out of the scene, when it waits until somebody comes back.
+	/// What is behind a state that leads out of the scene, when that waits until the player comes back.
 	struct WayOn {
 		/// Null when nothing waits.
 		SCMachineState *to = nullptr;
-		/// The run that it takes the place of, and what the machine was in there when it came through.
+		/// The run that this state takes the place of, and what the machine was in there when it came through.
 		const SCRun *from = nullptr;
 		const SCFormerState *before = nullptr;
 	};
@@ -551,9 +554,9 @@ private:
 	std::vector<SCFormerState> former;
 	/// For the event that is under way.
 	SCLedBy sent_by = SCLedBy::SENDER;
-	/// Whether any state is passed over by who comes back; unknown until somebody asks.
+	/// What needs_way_back answers; unknown until it is asked.
 	std::optional<bool> knows_way_back;
-	/// The current state, when somebody else has set it.
+	/// The current state, when a script has set it.
 	Ref<SCMachineState> given_state;
 	bool begun = false;
 	/// It is still to enter the states in resume_states.
@@ -585,7 +588,7 @@ private:
 	bool disabled = false;
 	/// Machines that run a template inside a state of this one.
 	std::vector<uint64_t> inner_machines;
-	/// The one that runs this machine's template inside a state of its own.
+	/// The machine that runs this one's template inside a state of its own.
 	uint64_t outer_machine = 0;
 
 	// Values.
@@ -597,7 +600,7 @@ private:
 	/// A global variable that was written and whose watchers are still to hear of it.
 	struct Unheard {
 		StringName variable;
-		/// What they know.
+		/// The value that they know.
 		Variant known;
 	};
 	std::vector<Unheard> unheard;
@@ -633,14 +636,14 @@ private:
 	SCMachineState *current_state = nullptr;
 	SCRun *calling = nullptr;
 	uint32_t holds = 0;
-	/// Somebody freed the machine while it was held.
+	/// The machine was freed while it was held.
 	bool free_when_let_go = false;
 	bool ticking_is_stale = false;
 	bool paused = false;
 	bool physics_tick = false;
 	bool values_changed = false;
 	SCMachineClock clock;
-	/// The last one, so that it goes first: somebody else's code may run as a run lets go of its things.
+	/// The last member, so that it goes first: somebody else's code may run as a run lets go of its things.
 	SCRunTree runs;
 
 	// machine/runs
@@ -688,7 +691,7 @@ private:
 	void begin_runs(
 			SCMachineState *p_previous, const std::vector<SCRun *> &p_made, const Ref<SCMachineState> &p_came_from);
 	void announce_state_change(const Ref<SCMachineState> &p_before, const SCRun *p_first);
-	/// The place of the one that the event takes there, or -1.
+	/// The place of the run's transition that the event takes, or -1.
 	int find_transition(SCRun *p_run, const StringName &p_event, SCMachineState *&r_target);
 	bool take_transition(SCRun *p_run, const StringName &p_event, const Variant &p_data);
 	void follow_transition(SCRun *p_run, SCMachineState *p_target, const SCWayHere &p_way_here);
@@ -748,8 +751,8 @@ private:
 	void report_values_if_changed();
 
 	// machine/watching
-	/// Those who watch the variable hear that it changed, at once or when the machine runs again. p_newest: runs made
-	/// after this serial already saw the new value; below 0 for every run.
+	/// The actions that watch the variable hear that it changed, at once or when the machine runs again. p_newest: runs
+	/// made after this serial already saw the new value; below 0 for every run.
 	void hear_of(const StringName &p_variable, int64_t p_newest = -1);
 	void tell_watchers_of(const StringName &p_variable, int64_t p_newest);
 	void tell_later(const StringName &p_variable);

@@ -200,7 +200,7 @@ Variant SCMachineBase::native_helper(const StringName &p_name, const Array &p_ar
 }
 
 bool SCMachineBase::warn_once(const Object *p_object, int p_tag) {
-	// One that a check asks tells of one problem, as it may be asked in each frame, in a ring of states, too.
+	// A condition that a check asks tells of one problem, as it may be asked in each frame, in a ring of states, too.
 	const int tag = condition_action >= 0 ? 0 : p_tag;
 	return warned.insert((uint64_t)(int64_t)tag + 31 * (p_object ? p_object->get_instance_id() : 0)).second;
 }

@@ -1,11 +1,11 @@
 // Machines that come with a scene enter their first states when all of it is there.
 //
-// The engine makes the nodes of a scene ready one by one, and until the last one is, parents take no children, and machines
-// further down hear nothing. So a machine takes its values as it becomes ready, and waits here with its first state, or with
-// those that it goes on in. When the scene is whole, still in the call that brings it, all enter theirs, in the order in which
-// they became ready. Whoever asks a machine something before has it enter its first state for that.
+// The engine makes the nodes of a scene ready one by one, and until the last one is, parents take no children, and
+// machines further down hear nothing. So a machine takes its values as it becomes ready, and waits here with its first
+// state, or with those that it goes on in. When the scene is whole, still in the call that brings it, all enter theirs,
+// in the order in which they became ready. A machine that is asked something before enters its first state for that.
 //
-// In a scene that comes back, they wait until all is as it was left.
+// In a scene that comes back, the machines wait until all is as it was left.
 #include "common/helper_of.h"
 #include "common/ids.h"
 #include "machine/hold.h"
@@ -62,8 +62,8 @@ void SCMachineBase::let_newcomers_arrive(bool p_all) {
 	if (!p_all && std::any_of(shared.newcomers.begin(), shared.newcomers.end(), is_coming)) {
 		return;
 	}
-	// Whom they bring along arrives meanwhile, and has a list of its own: else each would have the next one of this list
-	// arrive inside its own arrival, until the stack ends.
+	// Machines that these bring along arrive meanwhile, and have a list of their own: else each would have the next one
+	// of this list arrive inside its own arrival, until the stack ends.
 	shared.arrivals_under_way++;
 	for (const uint64_t id : std::exchange(shared.newcomers, {})) {
 		SCMachineBase *machine = node_of<SCMachineBase>(id);

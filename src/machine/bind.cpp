@@ -30,7 +30,7 @@ void SCMachineBase::_notification(int p_what) {
 			break;
 		case NOTIFICATION_EXIT_TREE: leaves_tree = true; break;
 		case NOTIFICATION_PAUSED:
-			// The one that runs this machine may go on in a pause by now, which nobody was told of until it mattered.
+			// The machine that runs this one may go on in a pause by now, which neither was told of until it mattered.
 			if (SCMachineBase *outer = node_of<SCMachineBase>(outer_machine)) {
 				outer->pass_on_process_mode();
 			}
@@ -42,7 +42,7 @@ void SCMachineBase::_notification(int p_what) {
 		case NOTIFICATION_PREDELETE:
 			_core_forget_globals();
 			if (holds > 0) {
-				// Somebody frees the machine from inside one of its own calls. It stops, and goes once the call is over.
+				// The machine is freed from inside one of its own calls. It stops, and goes once the call is over.
 				cancel_free();
 				free_when_let_go = true;
 				if (begun) {

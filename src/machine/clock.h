@@ -9,7 +9,7 @@
 #include <utility>
 
 class SCMachineClock {
-	/// Seconds that have passed for everybody: idle, idle while not paused, physics, physics while not paused.
+	/// Seconds that have passed for all machines: idle, idle while not paused, physics, physics while not paused.
 	static inline double frame_seconds[4] = {};
 	/// How often the idle and the physics clocks have gone on.
 	static inline uint64_t frame_ticks[2] = {};

@@ -1,8 +1,8 @@
 // The small services beside the graph of states: time that passes while a machine sleeps, who sent which event, which
 // presses were used, and how long machines take.
 //
-// One scene tree at a time drives the clocks; see clock.h. The same tree counts its changes, for whoever has found a node in
-// it.
+// One scene tree at a time drives the clocks; see clock.h. The same tree counts its changes, for code that keeps a node
+// which it has found there.
 #include "common/ids.h"
 #include "common/known_node.h"
 #include "common/names.h"

@@ -3,8 +3,8 @@
 // What is over isn't done again. An action is over when it has finished, no update will come any more, and nothing of it ends
 // with its state. Its kind tells the machine what does: see goes_on_with_state.
 //
-// A machine that is to go on somewhere else than in its first state enters none before. As its scene starts, it only does
-// what its first state does outside of the scene: nobody else would end the music of the cave in the village.
+// A machine that is to go on somewhere else than in its first state enters none before. As its scene starts, it only
+// does what its first state does outside of the scene: nothing else would end the music of the cave in the village.
 #include "common/helper_of.h"
 #include "common/ids.h"
 #include "common/kept_memory.h"
@@ -91,7 +91,7 @@ static Dictionary gathered_by(const SCRun *p_run) {
 	return gathered;
 }
 
-/// Whoever was told that the hero is rich isn't to hear it once more. Nothing at all when nobody was told anything.
+/// A machine that was told that the hero is rich isn't to hear it once more. Null when the actions have told nothing.
 static Variant answers_of(SCRun *p_run) {
 	Dictionary answers;
 	for (size_t i = 0; i < p_run->actions.size(); i++) {
@@ -175,7 +175,7 @@ static void take_up(SCRun *p_run, const Dictionary &p_doing, const Array &p_done
 	const StringName &name = p_run->state->state_name;
 	const auto part = [&](const char *p_name) -> Dictionary { return p_doing.get(p_name, Dictionary()); };
 	const Dictionary actions = part("actions");
-	// Of whom nothing is said there, that begins anew. Games saved by earlier versions may say nothing of anybody.
+	// A state of which nothing is said there begins anew. Games saved by earlier versions may say nothing of any.
 	if (actions.has(name) || !p_doing.has("actions")) {
 		take_up_actions(p_run, actions, p_done_outside);
 	}
@@ -252,7 +252,7 @@ Dictionary SCMachineBase::doing_in(const SCWayBack &p_back) {
 	const auto first = std::find_if(
 			p_back.states.begin(), p_back.states.end(), [](const SCKeptState &p_each) { return p_each.is_innermost; });
 	if (first != p_back.states.end() && !first->run) {
-		// It has gone on since.
+		// The machine has gone on since.
 		names.resize(std::max<int64_t>(names.rfind(first->state->state_name), 0));
 		came_from[first->state->state_name] = names.is_empty() ? Variant(StringName()) : names.back();
 	}
@@ -315,7 +315,7 @@ void SCMachineBase::_core_go_on(const Array &p_leaves, const Dictionary &p_doing
 	for (SCRun *run : runs.live()) {
 		know_where_from(run, p_doing);
 	}
-	// It may have been switched on or off with what is around it.
+	// The machine may have been switched on or off with what is around it.
 	process_mode_changed();
 }
 
@@ -431,7 +431,7 @@ void SCMachineBase::_core_begin_without_record() {
 	}
 	paused = false;
 	Hold hold(this);
-	// It was stopped when it left the states that it began in.
+	// The machine was stopped when it left the states that it began in.
 	call(SC_NAME("_connect_system_events"));
 	const std::vector<SCRun *> &entered = hold.live_runs();
 	for (SCRun *run : entered) {
@@ -440,7 +440,7 @@ void SCMachineBase::_core_begin_without_record() {
 		}
 	}
 	check_runs_finished(entered);
-	// Now it hears what others have sent meanwhile.
+	// Now it hears what other machines have sent meanwhile.
 	set_paused_now(false);
 }
 

@@ -44,7 +44,7 @@ bool SCMachineBase::ask(Object *p_condition, int p_action_index, const Variant &
 		return false;
 	}
 	const Hold hold(this);
-	// The condition belongs to an action, which somebody may take apart while it is asked.
+	// The condition belongs to an action, which a script may take apart while the condition is asked.
 	const Variant kept = p_condition;
 	Variant memory = p_record.get_type() == Variant::NIL && p_action_index < 0 ? Variant(Dictionary()) : p_record;
 	// From here on, this holds the memory of the question that this one lies in.

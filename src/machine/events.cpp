@@ -40,7 +40,7 @@ public:
 
 // ---- Sending ----
 
-/// A step of a quest may wait for the event, whoever it is for.
+/// A step of a quest may wait for the event, whichever machine it is for.
 static void tell_quests(SCMachineBase *p_machine, const StringName &p_event_name) {
 	const auto &quest_events = SCMachineShared::get().quest_events;
 	if (!quest_events.empty() && quest_events.count(p_event_name)) {
@@ -137,7 +137,7 @@ void SCMachineBase::Event::tell_listeners() const {
 		return;
 	}
 	const Cause cause;
-	// Only who hears of an event and sends the next one through this machine can go round in a circle.
+	// Only a listener that hears of an event and sends the next one through this machine can go round in a circle.
 	if ((machine.sending_depth > 0 || Cause::is_too_deep()) && !machine.may_set_off_more()) {
 		machine.do_later(
 				[&sender = machine, event = name, about = data] { Event(&sender, event, about).tell_listeners(); });

@@ -1,7 +1,7 @@
 // How an action ends: at once, after a time, with a tween, or when something calls back; and how it rests meanwhile.
 //
-// Inside its own call an action only raises its flag, and whoever called it does what follows. From outside the machine
-// does it here: it starts the action that waited, looks whether the state has finished, and makes the tick lists anew.
+// Inside its own call an action only raises its flag, and its caller does what follows. From outside the machine does
+// it here: it starts the action that waited, looks whether the state has finished, and makes the tick lists anew.
 // Whatever calls back later carries the serial of its run. When that run has been left, nothing has the serial any more
 // and nothing happens.
 #include "common/callable.h"

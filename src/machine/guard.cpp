@@ -122,7 +122,7 @@ bool SCMachineBase::catch_up() {
 		if (run || !one.serial) {
 			one.work(run);
 		}
-		// Whoever called knows only runs that were there before.
+		// The callers know only runs that were there before.
 		runs.recycle_left(newest_before);
 	}
 	catches_up = false;
@@ -134,8 +134,8 @@ bool SCMachineBase::catch_up() {
 
 // ---- Circles without states ----
 
-/// Watchers write in turn, and what one of them corrects another may correct back. Whoever hears that an event was sent may
-/// send the next one. No state is entered by that, so the guard has nothing to count, and it ends here without a word.
+/// Watchers write in turn, and what one of them corrects another may correct back. A listener may send the next event.
+/// No state is entered by that, so the guard has nothing to count, and it ends here without a word.
 ///
 /// A long row or many writes look the same from within. So what is too much is done once more at the end of the frame, when
 /// every variable has its last value: a row goes on from there, and a circle comes back to a machine that has had its turns.

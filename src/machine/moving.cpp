@@ -74,8 +74,8 @@ void fall(Body *p_body, double p_gravity, double p_delta, double p_fastest_fall)
 	p_body->set_velocity(velocity);
 }
 
-/// Of the time since an action's last update, what nobody has moved the body for: beside one with an Update Interval, others
-/// may move it in each frame.
+/// Of the time since an action's last update, what no action has moved the body for: beside one with an Update
+/// Interval, others may move it in each frame.
 double time_to_move(const Node *p_body, double p_delta, int64_t p_frame) {
 	const double frames = frames_in(p_body, p_delta);
 	if (frames == 1) {
@@ -107,7 +107,7 @@ bool lies_in_a_platform(const Node *p_body) {
 	return false;
 }
 
-/// What somebody carries goes where he does, and what is switched off stays where it is.
+/// A body in a character's hand goes where the character does, and one that is switched off stays where it is.
 template <typename Body>
 bool can_move(const Body *p_body) {
 	return is_in_a_space(p_body) && !p_body->has_meta(SC_NAME("tallowmere_carried"));
@@ -124,7 +124,8 @@ void slide(Body *p_body, const V &p_push, double p_frames) {
 		p_body->set_velocity((p_body->get_velocity() + p_push) * (float)p_frames);
 	}
 	const uint32_t platforms = p_body->get_platform_floor_layers();
-	// Else who lies below a platform would go at twice its speed, and a turn in one step would hurl its passengers away.
+	// Else a body that lies below a platform would go at twice its speed, and a turn in one step would hurl its
+	// passengers away.
 	const bool stays_behind = lies_in_a_platform(p_body) || has_ground_turned_at_once(p_body);
 	if (stays_behind) {
 		p_body->set_platform_floor_layers(0);
@@ -186,11 +187,11 @@ Vector2 along_ground(const CharacterBody2D *p_body, const Vector2 &p_velocity) {
 
 constexpr uint64_t NEVER = UINT64_MAX;
 
-/// What those want who ask for the body's step, in one physics frame.
+/// What the actions want that ask for the body's step, in one physics frame.
 struct Wishes {
 	uint64_t frame = NEVER;
 	int asked = 0;
-	/// The machine and the place in their order of the one who wants to go fastest, the earlier of equals.
+	/// The machine and the place in their order of the action that wants to go fastest, the earlier of equals.
 	uint64_t machine = 0;
 	int place = 0;
 	float speed = -1;
@@ -201,8 +202,9 @@ struct Moved {
 };
 SCByObject<Moved> moved_bodies;
 
-/// Notes how fast an action wants the body to go, and answers whether it leaves the step to another one: whoever stands still
-/// mustn't hold somebody back who walks. Within a machine nobody else does, or a step would be lost as its state changes.
+/// Notes how fast an action wants the body to go, and answers whether it leaves the step to another one: one that lets
+/// the body stand mustn't hold back one that has it walk. Within a machine only such a one does, or a step would be
+/// lost as its state changes.
 bool leaves_step_to_another(const SCMachineBase *p_machine, Node *p_body) {
 	constexpr float HARDLY = 0.01f;
 	const uint64_t frame = Engine::get_singleton()->get_physics_frames();
@@ -266,7 +268,7 @@ struct SCMachineBase::HeldBody {
 	static std::vector<HeldBody> all;
 
 	bool operator==(const HeldBody &) const = default;
-	/// Not while its machine rests: somebody else may lead the body meanwhile.
+	/// Not while its machine rests: another machine may lead the body meanwhile.
 	bool holds_on() const {
 		SCMachineBase *holder = Object::cast_to<SCMachineBase>(node_of(machine));
 		return holder && holder->runs.find((int64_t)run) && !holder->paused && holder->can_process();
@@ -357,7 +359,7 @@ void SCMachine::_on_velocity_computed(const Variant &p_safe, Node *p_body, Node 
 		if (!can_move(body)) {
 			return;
 		}
-		// Meanwhile somebody may have given the body another speed, for a jump.
+		// Meanwhile an action may have given the body another speed, for a jump.
 		body->set_velocity(body->get_velocity() + changed_by_agent(body, V(question.wanted), V(p_safe)));
 		slide(body, V(question.push), question.frames);
 	});

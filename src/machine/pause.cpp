@@ -39,8 +39,9 @@ static void for_each_machine(const std::vector<uint64_t> p_machines, F &&p_funct
 	}
 }
 
-/// Takes those out of the tree whose state was left. They go at the end of the frame anyway, but until then a state that is
-/// entered over and over would pile them up, and each round would take longer than the one before.
+/// Takes inner machines out of the tree once the state that they ran in was left. They go at the end of the frame
+/// anyway, but until then a state that is entered over and over would pile them up, and each round would take longer
+/// than the one before.
 static void take_out_stopped(std::vector<uint64_t> &r_machines) {
 	std::vector<uint64_t> stopped;
 	std::erase_if(r_machines, [&stopped](uint64_t p_id) {

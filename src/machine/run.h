@@ -171,9 +171,9 @@ struct SCKeptState {
 };
 
 struct SCWayBack {
-	/// Those that the machine comes back to, the outer ones first.
+	/// The states that the machine comes back to, the outer ones first.
 	std::vector<SCKeptState> states;
-	/// Those that it was in on the way there.
+	/// The states that it was in on the way there.
 	std::vector<Ref<SCMachineState>> led_there;
 	/// The player is asked or told something there once more.
 	bool asks_again = false;
@@ -200,7 +200,7 @@ struct SCRun {
 		SCMakeMemory made_by = nullptr;
 		/// Whether the action has asked for that in this visit.
 		bool remembers = false;
-		/// Whether somebody may read and write the Dictionary.
+		/// Whether the Dictionary was handed out, so that scripts may read and write it.
 		bool is_shown = false;
 		/// Seconds gathered towards its update interval.
 		double gathered = 0.0;
@@ -208,7 +208,7 @@ struct SCRun {
 		bool finished = false;
 		/// Something of it ends with the state, though it has finished.
 		bool goes_on = false;
-		/// It was over before its machine came back to the state: nobody has entered it, so it gets no exit either.
+		/// It was over before its machine came back to the state: it isn't entered again, so it gets no exit either.
 		bool was_over = false;
 		/// It had begun before that.
 		bool begins_again = false;
@@ -273,7 +273,7 @@ private:
 	bool alive = false;
 
 public:
-	/// How many actions finished in a call of this run's actions. Whoever calls one sees here that something follows.
+	/// How many actions finished in a call of this run's actions. By that the machine sees that something follows.
 	uint32_t finishes = 0;
 	SCActionList *list = nullptr;
 	std::vector<Action> actions;
@@ -286,7 +286,7 @@ public:
 	/// When it was made, among those of all machines.
 	uint64_t place_in_time = 0;
 	double enter_time = 0.0;
-	/// Somebody asks how long it has lasted.
+	/// An action or a script has asked how long the state has lasted.
 	bool is_timed = false;
 	SCLoopGuard::Place entered_at;
 	/// Every state inside has come to its end.
@@ -299,7 +299,7 @@ public:
 	Ref<SCMachineState> came_from;
 	StringName entering_event;
 
-	/// Others that are entered with it have their turn first.
+	/// Other runs that are entered with it have their turn first.
 	bool awaits_turn = false;
 	/// What leads on from here and came before its turn.
 	StringName kept_event;
@@ -312,7 +312,8 @@ public:
 	std::vector<SCFormerState> former;
 	/// What led here.
 	SCWayHere way_here;
-	/// It ends the game that it has saved, and may come back into a talk or a choice.
+	/// The machine comes back from this run, which ends the game that was saved on its way; it may come back into a
+	/// talk or a choice.
 	bool turns_back = false;
 	bool may_ask_again = false;
 
@@ -343,7 +344,7 @@ public:
 	bool rests(uint32_t p_index) const {
 		return std::any_of(resting.begin(), resting.end(), [&](const Waker &waker) { return waker.index == p_index; });
 	}
-	/// Whether it is at work, and ends with the game's time.
+	/// Whether the action is at work, and ends with the game's time.
 	bool waits_for_time(uint32_t p_index) const {
 		const SCMachineAction *action = list->actions[p_index].action;
 		const auto is_of_it = [&](const auto &clock) { return clock.index == p_index; };

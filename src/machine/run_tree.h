@@ -1,7 +1,7 @@
 // The states that a machine is in, a run for each. They form a tree, since a state may run states inside it.
 //
-// Only the tree puts a run in, ends it and takes it out, so what it answers is never out of date. A run that was left keeps its
-// record until nobody can be using it any more; then the record waits for the next visit.
+// Only the tree puts a run in, ends it and takes it out, so what it answers is never out of date. A run that was left
+// keeps its record until no call can be using it any more; then the record waits for the next visit.
 #pragma once
 
 #include <cstddef>
@@ -19,7 +19,7 @@ class SCRunTree {
 	bool is_list_stale = false;
 	/// Those that are alive. Nearly every question goes through them, so the list is kept until a run comes or goes.
 	std::vector<SCRun *> listed;
-	/// Those that were left, as long as somebody may be using them.
+	/// Those that were left, as long as a call may be using them.
 	std::vector<SCRun *> left;
 	/// Records to use again.
 	std::vector<SCRun *> pool;
@@ -36,7 +36,7 @@ public:
 	void operator=(const SCRunTree &) = delete;
 	~SCRunTree();
 
-	/// Null when the machine is in no state. While its own actions are exited, it isn't alive any more.
+	/// Null when the machine is in no state. While the root's own actions are exited, it isn't alive any more.
 	SCRun *root() const { return outermost; }
 	/// A run stands before its children, and they in their order.
 	const std::vector<SCRun *> &live() {
@@ -66,7 +66,7 @@ public:
 	/// out.
 	void end(SCRun *p_run);
 	void take_out(SCRun *p_run);
-	/// Only when nobody can be using them any more.
+	/// Only when no call can be using them any more.
 	void recycle_left(uint64_t p_newer_than = 0) {
 		if (!left.empty()) {
 			recycle(p_newer_than);

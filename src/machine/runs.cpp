@@ -347,7 +347,7 @@ void SCMachineBase::list_ticking() {
 	const bool wants_physics = (any_physics && !paused) || has_script_method(this, SC_NAME("_physics_process"));
 	switch_frames(wants_idle, wants_physics);
 
-	// Whoever drives the machine's time is off now, so a frame clock takes over; or it is on again.
+	// The callbacks that drive the machine's time are off now, so a frame clock takes over; or they are on again.
 	if (!begun || paused || (physics_tick ? wants_physics : wants_idle)) {
 		clock.wake(physics_tick);
 	} else if (!clock.is_asleep() && !disabled) {
@@ -355,8 +355,8 @@ void SCMachineBase::list_ticking() {
 	}
 }
 
-/// Whoever hears of a machine that leaves the tree can wake it. The engine has it off the lists of those that tick by then, and
-/// would put it back there for good; so that waits until it comes back.
+/// Code that hears of a machine leaving the tree can wake the machine. The engine has it off the lists of those that
+/// tick by then, and would put it back there for good; so that waits until the machine comes back.
 void SCMachineBase::switch_frames(bool p_idle, bool p_physics) {
 	if (leaves_tree && is_inside_tree()) {
 		ticking_is_stale = true;
@@ -380,7 +380,7 @@ void SCMachineBase::process_mode_changed() {
 		return;
 	}
 	if (!held_writes.empty() && !watchers_wait()) {
-		// Whoever switches the machine on is busy with the nodes around it.
+		// What switches the machine on is busy with the nodes around it.
 		call_deferred(SC_NAME("_tell_pending_watchers"));
 	}
 	const bool now_disabled = is_switched_off();

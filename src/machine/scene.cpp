@@ -47,7 +47,7 @@ void SCMachine::_leave_the_scene() {
 	_forget_globals();
 }
 
-/// One that was started outside of the tree has joined in as well, and one may be freed while it is moved.
+/// A machine that was started outside of the tree has joined in as well, and one may be freed while it is moved.
 SCMachine::~SCMachine() { _leave_the_scene(); }
 
 /// The value that the variable has for the whole game, which the first machine with it gives it. An object that is gone
@@ -63,7 +63,7 @@ bool SCMachine::settle_global(const SCMachineVariable *p_variable, Variant &r_va
 	return is_gone;
 }
 
-/// Away from the tree it heard of no change.
+/// Away from the tree the machine heard of no change.
 void SCMachine::catch_up_with_globals() {
 	for (const SCMachineVariable *variable : live_in<SCMachineVariable>(variables)) {
 		Variant value;
@@ -299,7 +299,7 @@ void SCTelling::tell_machine(SCMachineBase *p_machine, const Variant &p_data) {
 	const bool is_first = told.empty();
 	told.push_back(p_machine->get_instance_id());
 	if (is_first) {
-		// This tells quests, too, and everybody when the event is global.
+		// This tells quests, too, and all machines when the event is global.
 		p_machine->send_event(event, p_data);
 	} else if (!SCMachine::is_global_event(event)) {
 		p_machine->_core_take_event_deferred(event, p_data);

@@ -1,4 +1,5 @@
-// What all machines of a game share: their global variables, who hears which event, and what the add-on and the editor say.
+// What all machines of a game share: their global variables, which of them hears which event, and what the add-on and
+// the editor say.
 #pragma once
 
 #include "common/name_map.h"
@@ -48,14 +49,14 @@ struct SCMachineShared {
 	SCNameTable<int> global_events;
 	SCNameTable<bool> quest_events;
 	SCNameTable<uint64_t> senders;
-	/// What is being sent to everybody, one inside another.
+	/// What is being sent to all machines, one inside another.
 	std::vector<std::unique_ptr<SCBroadcast>> broadcasts;
 	size_t broadcast_depth = 0;
 	bool is_broadcast_to(uint64_t p_machine, const StringName &p_event) const;
 	/// Machines that are still to enter their first states, in the order in which they became ready.
 	std::vector<uint64_t> newcomers;
 	int arrivals_under_way = 0;
-	/// What nobody is to change outside of a scene as that comes back; see tallowmere_outside.gd.
+	/// What no machine is to change outside of a scene as that comes back; see tallowmere_outside.gd.
 	Array known_outside;
 	std::vector<SCUsedPress> used_presses;
 	/// By all machines.

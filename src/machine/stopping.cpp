@@ -1,7 +1,7 @@
 // Stopping a machine, and resuming it in the states that it was in.
 //
-// An action that is left may ask its machine to stop, to start anew or to resume. While states are being left that waits:
-// whoever leaves them looks here afterwards.
+// An action that is left may ask its machine to stop, to start anew or to resume. While states are being left that
+// waits: the code that leaves them looks here afterwards.
 #include "common/kept_memory.h"
 #include "common/names.h"
 #include "machine/hold.h"
@@ -48,7 +48,7 @@ void SCMachineBase::stop_now() {
 	begun = waits_for_record = false;
 	refresh_ticking();
 	if (!is_inside_tree()) {
-		// It left the tree from one of its own exits.
+		// The machine left the tree while its own actions were exited.
 		call(SC_NAME("_forget_globals"));
 	}
 	if (wanted == START) {

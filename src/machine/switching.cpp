@@ -319,7 +319,7 @@ void SCMachineBase::begin_runs(
 			run->awaits_turn = false;
 			enter_run_actions(run);
 		}
-		// What others that were entered with it have sent before its turn.
+		// What other runs that were entered with it have sent before its turn.
 		if (run->is_alive() && !run->kept_event.is_empty()) {
 			const StringName event = std::exchange(run->kept_event, StringName());
 			take_transition(run, event, std::exchange(run->kept_data, Variant()));

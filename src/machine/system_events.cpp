@@ -173,7 +173,7 @@ bool SCMachine::_listen_to_system_event(const StringName &p_wanted) {
 
 enum class Arrival { NONE, BY_DOOR, BY_LOAD };
 
-/// How somebody, or the one whose part he is, has just come into the scene. The add-on's doorway marks him.
+/// How the player that this node is, or is a part of, has just come into the scene. The add-on's doorway marks him.
 static Arrival arrival_of(const Variant &p_who) {
 	const StringName &mark = SC_NAME("_tallowmere_arriving");
 	const Node *node = live_node(p_who);
@@ -186,7 +186,7 @@ static Arrival arrival_of(const Variant &p_who) {
 	return node->get_meta(mark).booleanize() ? Arrival::BY_LOAD : Arrival::BY_DOOR;
 }
 
-/// Whether the state leads to another scene. A saved game already knows of the save point in which he stood.
+/// Whether the state leads to another scene. A saved game already knows of the save point in which the player stood.
 static bool leads_back(const Variant &p_state, Arrival p_arrival) {
 	const SCMachineState *state = Object::cast_to<SCMachineState>(live_object(p_state));
 	return state && std::any_of(begin(state->actions), end(state->actions), [p_arrival](const Variant &p_action) {
@@ -213,7 +213,7 @@ bool SCMachine::would_send_back(SCMachineBase *p_machine, const Variant &p_who, 
 	if (own == Arrival::NONE) {
 		return false;
 	}
-	// His own machine hears of whatever else lies where he arrives.
+	// The player's own machine hears of whatever else lies where he arrives.
 	const Array active = machine->active_states();
 	for (const SCMachineState *state : live_in<SCMachineState>(active)) {
 		for (const SCMachineTransition *way : live_in<SCMachineTransition>(state->transitions)) {
@@ -255,7 +255,7 @@ void SCMachine::_on_visibility_changed(const StringName &p_wanted) {
 	const bool wants_shown = p_wanted == SC_NAME("shown");
 	const bool visible = is_target_visible();
 	if (std::exchange(last_visible[wants_shown], visible) != visible && visible == wants_shown) {
-		// Until it has told all nodes below it, the one that is shown takes no children.
+		// Until it has told all nodes below it, the node that is shown takes no children.
 		call_deferred(SC_NAME("_core_take_event_deferred"), p_wanted, Variant());
 	}
 }

@@ -4,9 +4,9 @@
 // One write can set off others: variables limited by the written one are clamped again, and actions that watch it are
 // updated and write in turn. Both are bounded in depth.
 //
-// A global variable has one value for the whole game. The table keeps it as the writer's limits left it, and each machine
-// that shares the variable has it within its own limits. A write first gives the value to all of them and then tells
-// those who watch it, so whoever hears of it finds the same value everywhere, and what a watcher corrects stays so.
+// A global variable has one value for the whole game. The table keeps it as the writer's limits left it, and each
+// machine that shares the variable has it within its own limits. A write first gives the value to all of them and then
+// tells the actions that watch it, so each finds the same value everywhere, and what a watcher corrects stays so.
 #include "common/ids.h"
 #include "common/names.h"
 #include "common/values.h"
@@ -187,8 +187,8 @@ void SCMachineBase::_write(const StringName &p_variable_name, const Variant &p_v
 	variable.follow_write(variable.store(known));
 }
 
-/// The first half of a write, which runs nobody else's code. It answers whether this is news for those who watch the
-/// variable, and gives the old value, which the caller lets go of in the end: an object may go with it.
+/// The first half of a write, which runs nobody else's code. It answers whether this is news for the actions that watch
+/// the variable, and gives the old value, which the caller lets go of in the end: an object may go with it.
 bool SCMachineBase::Variable::store(Variant &r_value) const {
 	const bool is_watched = machine._core_watches(name);
 	const Variant value = is_watched ? r_value : Variant();
@@ -207,7 +207,7 @@ bool SCMachineBase::Variable::store(Variant &r_value) const {
 	return is_news;
 }
 
-/// The second half: what the variable limits is brought back within its limits, and those who watch it hear of it.
+/// The second half: what the variable limits is brought back within its limits, and its watchers hear of it.
 void SCMachineBase::Variable::follow_write(bool p_is_news) const {
 	if (!machine.limited_by.is_empty()) {
 		clamp_dependents();
@@ -292,7 +292,7 @@ void SCMachineBase::pass_on(const StringName &p_variable_name, const Variant &p_
 	SCMachineShared &shared = SCMachineShared::get();
 	const StringName name = p_variable_name;
 	const Variant value = p_value;
-	// They are told by id, since whoever hears of it may free others.
+	// The machines are told by id, since one that hears of it may free others.
 	std::vector<uint64_t> followers;
 	const auto note_follower = [&](SCMachineBase *p_machine) {
 		const bool limits_others = !p_machine->limited_by.is_empty() && p_machine->limited_by.has(name);

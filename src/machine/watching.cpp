@@ -50,7 +50,7 @@ void SCMachineBase::tell_watchers_of(const StringName &p_variable, int64_t p_new
 		tell_later(p_variable);
 		return;
 	}
-	// Those who watch it hold the name, so its identity stays good whatever becomes of the caller's.
+	// The actions that watch it hold the name, so its identity stays good whatever becomes of the caller's.
 	const void *const variable = name_identity(p_variable);
 	Hold hold(this);
 	telling_depth++;
@@ -116,7 +116,7 @@ void SCMachineBase::_tell_pending_watchers() {
 	}
 }
 
-/// Whether the machine can't run now, so that nobody would ask.
+/// Whether the machine can't run now, so that its actions wouldn't be asked.
 bool SCMachineBase::watchers_wait() const { return !stepping && (paused || (is_inside_tree() && !can_process())); }
 
 // ---- The end of a node ----

@@ -1,24 +1,24 @@
 // Where a machine comes back to that leads out of its scene, or has paused the game.
 //
-// Its last state is the door that it went through. Coming back into that would lead out again, and beginning anew would lock
-// the door whose key is used up. So it comes back to the state from which others last led it on: the player, a touch, another
-// machine, or what a Check found. Whatever followed by itself, such as a door that creaks before the screen fades, is still to
-// come then. If others never led it on, it begins anew; so it does when its time was up, which would be up again at once. And
-// who has died stays as he is.
+// Its last state is the door that it went through. Coming back into that would lead out again, and beginning anew would
+// lock the door whose key is used up. So it comes back to the state from which others last led it on: the player, a
+// touch, another machine, or what a Check found. Whatever followed by itself, such as a door that creaks before the
+// screen fades, is still to come then. If others never led it on, it begins anew; so it does when its time was up,
+// which would be up again at once. And after a death it stays as it is.
 //
-// Nobody comes back into a pause or an open menu, nor into a state that asks the player something.
+// No machine comes back into a pause or an open menu, nor into a state that asks the player something.
 //
-// The way on FINISHED behind a state that leads out says where the machine is found else. It is taken at once, unless it leads
-// back to where the machine has come through: a page that adds up the results does that when somebody comes back to it, and not
-// twice on this visit. When nobody will come back, it is taken before the scene goes.
+// The way on FINISHED behind a state that leads out says where the machine is found else. It is taken at once, unless
+// it leads back to where the machine has come through: a page that adds up the results does that when the player comes
+// back to it, and not twice on this visit. When he won't come back, the way is taken before the scene goes.
 //
-// The machine that saves the game isn't among them: it goes on behind that. But when the way on from there ends the game, the
-// saved one is to do that no more than a scene that was left. So each run knows the game that was saved on the way to it, until
-// others lead it on or the player has made a choice: then a story goes on that may be told again. Where nobody stands who could be
-// led back, the machine also comes back into a talk or a choice.
+// The machine that saves the game doesn't come back like this: it goes on behind the save. But when the way on from
+// there ends the game, the saved game is to do that no more than a scene that was left. So each run knows the game that
+// was saved on the way to it, until others lead it on or the player has made a choice: then a story goes on that may be
+// told again. In a scene without a player, the machine also comes back into a talk or a choice.
 //
-// Each place in the tree of runs remembers what stood in it, as far as no state comes twice: whoever enters a state again is
-// back where he was.
+// Each place in the tree of runs remembers what stood in it, as far as no state comes twice: a machine that enters a
+// state again is back where it was.
 #include "common/helper_of.h"
 #include "common/ids.h"
 #include "common/names.h"
@@ -36,7 +36,7 @@
 /// Looks for the states that a machine comes back to.
 class SCMachineBase::WaySearch : public SCWayBack {
 	SCMachineBase &machine;
-	/// Those that have opened what is shut then.
+	/// The states that have opened what is shut then.
 	const Array menus;
 
 	void note_way_there(const SCFormerState &p_former);
@@ -65,7 +65,7 @@ static bool asks_the_player(const SCActionFacts &p_action) {
 	return p_action.is_passed_over && !p_action.is_off() && !p_action.action->finishes_as_it_starts();
 }
 
-/// One that isn't over yet was answered just now, or it is too late for that.
+/// A question that isn't over yet was answered by the player just now, or it is too late for that.
 static void note_question(const SCRun &p_run, SCWayHere &r_way_here) {
 	for (size_t i = 0; i < p_run.actions.size() && r_way_here.save_number; i++) {
 		if (p_run.actions[i].entered && asks_the_player(p_run.list->actions[i])) {
@@ -75,7 +75,7 @@ static void note_question(const SCRun &p_run, SCWayHere &r_way_here) {
 	}
 }
 
-/// p_event: empty when somebody has named the next state himself. p_run: where it is heard.
+/// p_event: empty when the next state was named without one. p_run: where the event is heard.
 SCWayHere SCMachineBase::led_by(const StringName &p_event, const SCRun *p_run) {
 	const SCLedBy said = std::exchange(sent_by, SCLedBy::SENDER);
 	const SCRun *teller = Telling::now && &Telling::now->machine != this ? Telling::now->machine.calling : nullptr;
@@ -125,7 +125,7 @@ static auto find_former(auto &r_former, uint32_t p_slot, const SCMachineState *p
 	});
 }
 
-/// Whoever enters a state again is back where he was. False when he hasn't been there.
+/// A machine that enters a state again is back where it was. False when it hasn't been there.
 static bool forget_since(std::vector<SCFormerState> &r_former, uint32_t p_slot, const SCMachineState *p_state) {
 	const auto same = find_former(r_former, p_slot, p_state);
 	const bool is_back = same != r_former.end();
@@ -135,7 +135,7 @@ static bool forget_since(std::vector<SCFormerState> &r_former, uint32_t p_slot, 
 	return is_back;
 }
 
-/// One with a question is kept as it is now, but for that. Of all others only the name is known.
+/// A run with a question is kept as it is now, but for the question. Of all others only the state is known.
 static SCKeptState kept_to_ask_again(SCRun *p_run) {
 	const std::vector<SCActionFacts> &facts = p_run->list->actions;
 	SCKeptState kept;
@@ -199,7 +199,7 @@ static bool is_passed_over(const SCRun *p_run) {
 	});
 }
 
-/// Adds the run with all inside, unless nobody is to come back to it.
+/// Adds the run with all inside, unless the machine isn't to come back to it.
 bool SCMachineBase::WaySearch::keep_if_fit(SCRun *p_run) {
 	if (is_passed_over(p_run) || menus.has(p_run->state)) {
 		return false;
@@ -426,7 +426,8 @@ Dictionary SCMachineBase::_core_doing_anew_in(const Ref<Resource> &p_state) {
 
 // ---- Games that are saved on the way out ----
 
-/// Whoever has asked for it may end the game while the other one goes on, so each has a number of his own.
+/// The machine that has asked for the save may end the game while the one that saves goes on, so each has a save number
+/// of its own.
 void SCMachineBase::note_save(SCRun *p_run, Array &r_games) {
 	SCWayHere &way_here = p_run->way_here;
 	if (r_games.has(way_here.save_number)) {
@@ -437,7 +438,7 @@ void SCMachineBase::note_save(SCRun *p_run, Array &r_games) {
 		way_here.talks = 0;
 	}
 	r_games.push_back(way_here.save_number);
-	// It may also have somebody else end the game.
+	// The machine may also have another one end the game.
 	knows_way_back = true;
 	SCMachineBase *asking = node_of<SCMachineBase>(way_here.asked_by);
 	if (asking && asking->calling) {
