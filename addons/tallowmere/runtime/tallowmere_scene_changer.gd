@@ -7,12 +7,12 @@ extends CanvasLayer
 
 const Root := preload("tallowmere_root.gd")
 const Doorway := preload("tallowmere_doorway.gd")
+const LeadingOut := preload("tallowmere_leading_out.gd")
 const SceneArrival := preload("tallowmere_scene_arrival.gd")
 const SceneReturn := preload("tallowmere_scene_return.gd")
 const SceneSave := preload("tallowmere_scene_save.gd")
 const Story := preload("tallowmere_story.gd")
 const Warnings := preload("tallowmere_warnings.gd")
-const LeadingOut := preload("tallowmere_leading_out.gd")
 
 # So long before, in seconds, sounds may have begun that belong to the way to another scene: a click, the creak of a door.
 const BELONGS_TO_IT := 0.1
@@ -50,7 +50,7 @@ var _machine: Variant
 var _state: Resource
 # The node that it works on, by id. Both go with their scene.
 var _leader := 0
-# The game that was saved on the way here, if there is one, and whether that ends now.
+# The number of the game that was saved on the way here, if there is one, and whether that ends now.
 var _save_number := 0
 var _is_end := false
 # The record of a saved game that is loaded there, and what puts it into the scene.

@@ -3,6 +3,7 @@
 extends RefCounted
 
 const Doorway := preload("tallowmere_doorway.gd")
+const LeadingOut := preload("tallowmere_leading_out.gd")
 const NotedValues := preload("tallowmere_noted_values.gd")
 const Origins := preload("tallowmere_scene_origins.gd")
 const Outside := preload("tallowmere_outside.gd")
@@ -14,7 +15,6 @@ const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const SceneTouches := preload("tallowmere_scene_touches.gd")
 const SceneTravellers := preload("tallowmere_scene_travellers.gd")
 const Story := preload("tallowmere_story.gd")
-const LeadingOut := preload("tallowmere_leading_out.gd")
 
 var _scene: Node
 # The machine that saves the game; null as the scene is left.

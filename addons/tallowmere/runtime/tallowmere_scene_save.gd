@@ -34,6 +34,7 @@ extends RefCounted
 
 const CarryOver := preload("tallowmere_carry_over.gd")
 const Doorway := preload("tallowmere_doorway.gd")
+const LeadingOut := preload("tallowmere_leading_out.gd")
 const SceneArrival := preload("tallowmere_scene_arrival.gd")
 const SceneFile := preload("tallowmere_scene_file.gd")
 const SceneMachines := preload("tallowmere_scene_machines.gd")
@@ -41,7 +42,6 @@ const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const SceneRecord := preload("tallowmere_scene_record.gd")
 const SceneReturn := preload("tallowmere_scene_return.gd")
 const Story := preload("tallowmere_story.gd")
-const LeadingOut := preload("tallowmere_leading_out.gd")
 # It preloads this script, so it is loaded when it is needed.
 const SCENE_CHANGER := "res://addons/tallowmere/runtime/tallowmere_scene_changer.gd"
 
