@@ -1274,6 +1274,10 @@ TEST_F(SavingScenesTest, WhileThePlayerDiesTheOlderSaveStays) {
 	save();
 	EXPECT_EQ(saved(), variables);
 	EXPECT_EQ(saved(scene_path), whole_scene);
+	play(Array::make(make(SAVING, doing(SAVE, {{"variables", Array::make(StringName("coins"))}})),
+				 make(SAVING, doing(SAVE)), make(SAVING, doing(SAVE_THE_SCENE))),
+			{{"coins", 8}}, scene());
+	EXPECT_EQ(saved(), variables) << "saved twice";
 }
 
 TEST_F(SavingScenesTest, AGameThatIsContinuedHasSeenTheFilmAtTheStart) {

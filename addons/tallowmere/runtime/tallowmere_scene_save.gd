@@ -73,8 +73,9 @@ static func before_saving_variables(machine: Node, path: String, save_them: Call
 	if not scene:
 		return
 	_save_again_if_early(scene, save_them)
-	if _are_players_beaten(scene):
-		_before_death[path] = FileAccess.get_file_as_bytes(path)
+	# One state may save there several times.
+	if not _before_death.has(path) and _are_players_beaten(scene):
+		_before_death[path] = FileAccess.get_file_as_string(path)
 		_forget_before_death.call_deferred()
 
 
@@ -83,13 +84,11 @@ static func _forget_before_death() -> void:
 
 
 static func _put_variables_back(path: String) -> void:
-	var before: Variant = _before_death.get(path)
-	if before:
-		var file := FileAccess.open(path, FileAccess.WRITE)
-		if file:
-			file.store_buffer(before)
-	elif before != null:
+	if _before_death.get(path):
+		SCMachineBase.native_helper(&"write_whole", [path, _before_death[path]])
+	elif _before_death.has(path):
 		DirAccess.remove_absolute(path)
+	_before_death.erase(path)
 
 
 # A machine that saves as the scene is coming saves one that isn't complete yet.
