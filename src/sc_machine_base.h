@@ -176,8 +176,7 @@ public:
 	/// The save numbers that the ways know which the machine is on.
 	Array _core_save_numbers();
 	/// Has the machine come back from the way on which that game was saved; false when it isn't on that. 0 has it come
-	/// back from none. p_asks_again: also into a talk or a choice. Then it stays where it is when it has nowhere to
-	/// come back to.
+	/// back from none. p_asks_again: also into a talk or a choice.
 	bool _core_turn_back_from(int64_t p_save_number, bool p_asks_again);
 	/// Told as its action asks for another scene. What leads back from there waits until the player comes back.
 	void _core_lead_out();

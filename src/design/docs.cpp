@@ -123,10 +123,8 @@ static constexpr SCDoc core_docs[] = {
 				"or a game over, too, hidden or with Process Mode Disabled. A player who dies has to stay as well: "
 				"hide them until the scene is left. Once the last one is destroyed, the journey is over. What comes "
 				"along counts before Starting Values. Everybody begins the next scene in their first state, and what "
-				"they "
-				"hold with Carry stays behind, so put it down before, or note it in a variable. Whoever has no health "
-				"left "
-				"has it back there as it starts, companions too."},
+				"they hold with Carry stays behind, so put it down before, or note it in a variable. Whoever has no "
+				"health left has it back there as it starts, companions too."},
 		{"SCMachineTemplate", "description", "What this machine does."},
 		{"SCMachineTemplate", "display_name", "What this template is called, for whoever reads it."},
 		{"SCMachineTemplate", "events",
