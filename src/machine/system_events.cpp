@@ -172,8 +172,8 @@ bool SCMachine::_listen_to_system_event(const StringName &p_wanted) {
 	}
 }
 
-/// Whether the machine leads to another scene from there, with nobody to lead it on. A saved game already knows of the save
-/// point in which the player stood.
+/// Whether the machine leads to another scene from there by itself, and without a talk. A saved game already knows of the
+/// save point in which the player stood.
 static bool leads_back(SCMachine *p_machine, const StringName &p_state, SCArrival p_arrival) {
 	Array passed;
 	Ref<SCMachineState> state = p_machine->find_state(p_state);
@@ -182,6 +182,9 @@ static bool leads_back(SCMachine *p_machine, const StringName &p_state, SCArriva
 			if (is_a(action, "SCChangeSceneAction") ||
 					(p_arrival == SCArrival::BY_LOAD && action->_saves_the_scene())) {
 				return true;
+			}
+			if (action->_is_passed_over() && !action->finishes_as_it_starts()) {
+				return false;
 			}
 		}
 		passed.push_back(state);

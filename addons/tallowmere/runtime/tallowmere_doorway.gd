@@ -86,8 +86,7 @@ static func _put(player: Node, place: Variant) -> void:
 
 
 # Once the walls are there: most spots lie beside one, with its door, and a companion isn't to stand behind that. Two in one place
-# would push each other through it. So each gets his place in turn, on the line that leads from the player's feet to his own: the one
-# nearest to where the scene has him, or as far away on the player's other side.
+# would push each other through it. So each gets his place in turn.
 static func keep_out_of_walls(scene: Node) -> void:
 	var arrived := players_in(scene).filter(func(player): return player.has_meta(BROUGHT))
 	for i in range(1, arrived.size()):
@@ -96,35 +95,36 @@ static func keep_out_of_walls(scene: Node) -> void:
 
 
 static func _find_place(companion: Node, standing: Array, arrived: Array) -> void:
-	var player: Node = standing[0]
+	var player = _room_of(standing[0])
 	var room = _room_of(companion)
-	var way = _feet(room) - _feet(_room_of(player))
-	var place = _place_in_scene(companion)
-	if _is_far(_place_in_file(companion).origin - _place_in_file(player).origin):
-		# The floor there may be another one.
-		place.origin.y -= way.y
-		room.position.y -= way.y
-		way.y = 0.0
+	var way = _feet(room) - _feet(player)
+	var wanted = way
+	if _is_far(_place_in_file(companion).origin - _place_in_file(standing[0]).origin):
+		# The scene has him on another floor.
+		wanted.y = 0.0
 	var pushed := standing.filter(_would_push.bind(companion)).map(_room_of)
-	for share in _shares(way):
-		var aside = way * (share - 1.0)
+	for each in _ways_from_player(wanted):
 		var there = room
-		there.position += aside
-		if not pushed.any(there.intersects) and _is_clear(companion, there, _room_of(player).get_center(), arrived):
-			place.origin += aside
-			break
-	_put(companion, place)
+		there.position += each - way
+		if not pushed.any(there.intersects) and _is_clear(companion, there, player.get_center(), arrived):
+			var place = _place_in_scene(companion)
+			place.origin += each - way
+			_put(companion, place)
+			return
 
 
-# How far along the way he may stand, in the order in which he tries it.
-static func _shares(way: Variant) -> Array:
-	var shares := []
-	var most := ceili(BESIDE[typeof(way)] * 4.0 / maxf(way.length(), 0.001) * 16.0)
-	for i in mini(most, 256):
-		for share in [1.0 - i / 16.0, 1.0 + i / 16.0]:
-			if share >= 0.0:
-				shares.append_array([share, -share])
-	return shares
+# From feet to feet: as wanted, or as far on the player's other side, then ever nearer and further on that line. In a corridor, he
+# finds room only across it.
+static func _ways_from_player(wanted: Variant) -> Array:
+	var ways := [wanted]
+	var aside = ASIDE[typeof(wanted)]
+	var line = aside if wanted.is_zero_approx() else wanted
+	for side in [line, line.orthogonal() if line is Vector2 else line.cross(Vector3.UP)]:
+		for i in 64:
+			for far in [line.length() - i * aside.length() / 8.0, line.length() + i * aside.length() / 8.0]:
+				if far >= 0.0:
+					ways.append_array([side.normalized() * far, side.normalized() * -far])
+	return ways
 
 
 # A clear line leads there, and he touches nothing but the floor.
