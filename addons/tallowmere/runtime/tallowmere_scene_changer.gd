@@ -50,9 +50,9 @@ var _machine: Variant
 var _state: Resource
 # The node that it works on, by id. Both go with their scene.
 var _leader := 0
-# The number of the game that was saved on the way here, if there is one, and whether that ends now.
+# The number of the game that was saved on the way here, if there is one, and whether the machine outlives the scene.
 var _save_number := 0
-var _is_end := false
+var _outlives_scene := false
 # The record of a saved game that is loaded there, and what puts it into the scene.
 var _loaded := {}
 var _put_back: Callable
@@ -71,7 +71,8 @@ static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: 
 		return answer
 	if _stays and is_same(machine, _stays[0]) and _state_of(machine) == _stays[1]:
 		return answer
-	if not is_restart and (scene.resource_path if scene else path) == Story.came_from and machine._core_turn_back_at_door():
+	if (machine and not is_restart and (scene.resource_path if scene else path) == Story.came_from
+			and machine._core_turn_back_at_door()):
 		# It has darkened the screen for the way.
 		SCMachineBase.native_helper(&"uncover_screen", [tree, false])
 		return answer
@@ -164,8 +165,8 @@ func _lead_to(path: String, scene: PackedScene, fade_seconds: float, fade_colour
 	_state = _state_of(machine)
 	var leader: Node = machine.target if is_instance_valid(machine) and machine is SCMachine else null
 	_leader = leader.get_instance_id() if leader else 0
-	_is_end = _leads_out_of_game()
-	_save_number = machine._core_save_number(_is_end) if is_instance_valid(machine) and machine is SCMachineBase else 0
+	_save_number = machine._core_save_number() if is_instance_valid(machine) and machine is SCMachineBase else 0
+	_outlives_scene = _save_number and _tree.current_scene and not _tree.current_scene.is_ancestor_of(machine)
 	_cover.color = fade_colour
 	if takes_loaded_along:
 		_lead_to_loaded()
@@ -191,11 +192,6 @@ static func _state_of(machine: Variant) -> Resource:
 # Where it leads.
 func _file() -> String:
 	return _scene.resource_path if _scene else _path
-
-
-# To the title; and a game with a player has one in each of its scenes.
-func _leads_out_of_game() -> bool:
-	return _file() == SceneArrival.first_file or (_tree.current_scene and Doorway.players_in(_tree.current_scene))
 
 
 func _ready() -> void:
@@ -327,8 +323,7 @@ func _swap(next: Node) -> void:
 		Story.begin_again()
 		_spot = Story.spot
 	else:
-		if _save_number and not Doorway.players_in(next):
-			SceneSave.end_game(_save_number, _is_end)
+		SceneSave.note_way_out(_save_number, _file(), _spot, _outlives_scene)
 		SceneSave.leave(_tree.current_scene)
 		Story.came_from = _tree.current_scene.scene_file_path if _tree.current_scene else ""
 		Story.spot = _spot

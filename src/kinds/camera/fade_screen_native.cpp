@@ -124,17 +124,6 @@ void leave_darkness_behind(SceneTree *tree, int64_t leader) {
 	}
 }
 
-/// The fade goes on through a pause. Whoever waits for its end does so until he runs again.
-Callable finisher_once_it_runs(SCMachineBase *machine, int index) {
-	return when_called(machine, "Fade Screen: finish", [finish = machine->finisher(index)](SCMachineBase *waiting) {
-		if (!waiting->is_inside_tree() || waiting->can_process()) {
-			finish.call();
-		} else {
-			waiting->create_tween()->tween_callback(finish);
-		}
-	});
-}
-
 struct FadeScreen final : SCNativeAction {
 	using K = SCFadeScreenAction;
 
@@ -162,7 +151,7 @@ struct FadeScreen final : SCNativeAction {
 			cover->set_color(from);
 			layer->show();
 			if (seconds > 0) {
-				start_fade(tree, layer, target, seconds, finisher_once_it_runs(machine, index));
+				start_fade(tree, layer, target, seconds, machine->finisher(index));
 			} else {
 				arrive(layer, target);
 				machine->finish(index);

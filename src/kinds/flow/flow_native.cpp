@@ -129,7 +129,7 @@ struct SetVariable final : SCRepeatingAction {
 		if (name.is_empty()) {
 			return;
 		}
-		// Whoever watches the variable is led on by that.
+		// Whoever sees the new value is led on by this machine.
 		const SCMachineBase::Telling telling(machine, index);
 		const SCPeek<Variant> value = SC_SETTING(action, value);
 		if (works_per_second(action) && machine->get_value(name, Variant()).get_type() == Variant::INT) {
