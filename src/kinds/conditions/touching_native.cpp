@@ -1,12 +1,9 @@
 // How Touching is answered while a machine runs.
 //
 // A game's own node can be asked as well when it has the methods of an area, a rigid body or a character body.
-#include "common/loops.h"
 #include "common/twins.h"
-#include "design/state.h"
 #include "kinds/action_shapes.h"
 #include "kinds/conditions/touching.h"
-#include "sc_action.h"
 #include "sc_machine.h"
 #include "world/characters.h"
 #include "world/facing.h"
@@ -179,25 +176,13 @@ Vector3 place_ahead(CharacterBody3D *body) {
 	return body->get_global_position() + way.normalized();
 }
 
-/// Whether what the asking action tells then leads to another scene.
-bool would_send_back(SCMachineBase *machine, const Variant &found) {
-	const Ref<SCMachineState> state = machine->running_state();
-	const int asking = machine->asking_action();
-	const auto *action = state.is_valid() && asking >= 0 && asking < state->actions.size()
-			? Object::cast_to<SCMachineAction>(live_object(state->actions[asking]))
-			: nullptr;
-	const PackedStringArray events = action ? action->events_sent() : PackedStringArray();
-	return std::any_of(begin(events), end(events),
-			[&](const String &event) { return SCMachine::would_send_back(machine, found, event); });
-}
-
 /// Whoever has arrived in a doorway has to step out of it before it takes him back.
 bool still_stands_where_he_arrived(SCMachineBase *machine, const Variant &found) {
 	Dictionary memory = machine->condition_slot();
 	const StringName &key = SC_NAME("arrived");
 	if (found.get_type() == Variant::NIL) {
 		memory.erase(key);
-	} else if (would_send_back(machine, found)) {
+	} else if (SCMachine::would_send_back(machine, found)) {
 		memory[key] = true;
 	}
 	return memory.has(key);
