@@ -27,6 +27,8 @@ static var _running := 0
 static var _file := ""
 # The frame in which it came.
 static var _came_in := 0
+# Whether it is the one with which the program began.
+static var is_first := true
 
 
 # ---- By a script ----
@@ -40,6 +42,7 @@ static func follow(scene: Node) -> void:
 
 
 static func _come_to(scene: Node) -> void:
+	is_first = _running == 0
 	_running = scene.get_instance_id()
 	_file = scene.scene_file_path
 	_came_in = Engine.get_process_frames()

@@ -117,7 +117,7 @@ static func quit(machine: Node) -> void:
 
 
 # Called as a machine leads the player on. `save_number`: the game that was saved on its way there, if there is one. The saved game
-# then knows where to: see `_take_way_out`.
+# then knows where to: see `_settle_way_out`.
 static func note_way_out(save_number: int, to: String, spot: StringName, is_led_from_outside: bool) -> void:
 	for path in _ends:
 		var end: Dictionary = _ends[path].get(save_number, {})
@@ -129,15 +129,16 @@ static func note_way_out(save_number: int, to: String, spot: StringName, is_led_
 
 
 # Whoever has saved the game and led the player out of it, to the title or for good, isn't to do so again when it is loaded. All
-# else goes on as it was saved, to a map or to the next level. Gives the way on that nobody in the scene takes by himself.
-static func _take_way_out(record: Dictionary) -> Dictionary:
+# else goes on as it was saved, to a map or to the next level. What stays is a way that nobody in the scene takes by himself.
+static func _settle_way_out(record: Dictionary) -> void:
 	var way_out: Dictionary = record.way_out
-	if not way_out or (way_out.to and not WayIn.has(way_out.to)):
-		return way_out if way_out.get("is_led_from_outside") and SceneFile.is_there(way_out.to) else {}
-	record.nodes.merge(way_out.nodes, true)
-	record.open_menus = way_out.open_menus
-	record.outside = way_out.outside
-	return {}
+	if way_out and (not way_out.to or WayIn.has(way_out.to)):
+		record.nodes.merge(way_out.nodes, true)
+		record.open_menus = way_out.open_menus
+		record.outside = way_out.outside
+		record.way_out = {}
+	elif not (way_out.get("is_led_from_outside") and SceneFile.is_there(way_out.to)):
+		record.way_out = {}
 
 
 static func is_putting_back() -> bool:
@@ -172,13 +173,12 @@ static func load_into(machine: Node, path: String) -> bool:
 	if not scene or not record:
 		return false
 	_note_who_plays(scene)
+	_settle_way_out(record)
 	if record.scene != scene.scene_file_path:
 		if _only_looks(machine, scene) or not SceneFile.is_there(record.scene):
 			return false
-		var way_out := _take_way_out(record)
-		load(SCENE_CHANGER).go_into_saved(machine, record, _put_into_new.bind(record, machine, path, way_out))
+		load(SCENE_CHANGER).go_into_saved(machine, record, _put_into_new.bind(record, machine, path))
 		return true
-	var way_out := _take_way_out(record)
 	load(SCENE_CHANGER).stay(machine)
 	Story.put_back(record, scene)
 	if is_same(scene, SceneArrival.coming):
@@ -188,10 +188,10 @@ static func load_into(machine: Node, path: String) -> bool:
 		var everybody := SceneNodes.new(scene)
 		SceneMachines.give_values(machine, record.nodes.get(everybody.path_of[machine], {}), everybody.nodes)
 	if scene.is_node_ready():
-		_put_back(scene, record, machine, path, way_out)
+		_put_back(scene, record, machine, path)
 	else:
 		# It is busy with its children.
-		_put_back.call_deferred(scene, record, machine, path, way_out)
+		_put_back.call_deferred(scene, record, machine, path)
 	return true
 
 
@@ -203,17 +203,17 @@ static func _only_looks(machine: Node, scene: Node) -> bool:
 			or SCMachineBase.native_helper(&"is_led_on_by_others", [machine])):
 		return false
 	if not machine.previous_state():
-		return is_zero_approx(machine.state_time())
+		return is_zero_approx(machine.state_time()) and not SceneArrival.is_first
 	return SceneArrival.is_new(scene) and not Doorway.players_in(scene).is_empty()
 
 
 # The machine that asked is gone, unless it outlives the scenes.
-static func _put_into_new(scene: Node, record: Dictionary, machine: Variant, path: String, way_out: Dictionary) -> void:
+static func _put_into_new(scene: Node, record: Dictionary, machine: Variant, path: String) -> void:
 	Story.put_back(record, scene)
-	_put_back(scene, record, machine if is_instance_valid(machine) else null, path, way_out)
+	_put_back(scene, record, machine if is_instance_valid(machine) else null, path)
 
 
-static func _put_back(scene: Node, record: Dictionary, machine: Node, path: String, way_out: Dictionary) -> void:
+static func _put_back(scene: Node, record: Dictionary, machine: Node, path: String) -> void:
 	var leading_out := LeadingOut.machines()
 	load(SCENE_CHANGER).call_off()
 	SceneReturn.load_into(scene, record, machine)
@@ -221,9 +221,10 @@ static func _put_back(scene: Node, record: Dictionary, machine: Node, path: Stri
 	LeadingOut.take_ways_on(leading_out)
 	_ends[path] = SceneRecord.ends_of(scene)
 	Doorway.let_stand_in_it(scene, true)
-	if way_out:
-		load(SCENE_CHANGER).go(scene.get_tree(), way_out.to, null, 0.0, Color.BLACK, null, &"", way_out.spot, false, null,
-				Callable())
+	if record.way_out:
+		SCPauseGameAction.resume(scene.get_tree())
+		load(SCENE_CHANGER).go(scene.get_tree(), record.way_out.to, null, 0.0, Color.BLACK, null, &"",
+				record.way_out.spot, false, null, Callable())
 
 
 # The machine has loaded these values, of its own and of the game. `is_all`: the whole game. `path`: where the scene would lie

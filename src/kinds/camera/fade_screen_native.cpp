@@ -115,11 +115,11 @@ void uncover_screen(SceneTree *tree, bool at_once) {
 	start_fade(tree, layer, Color(cover->get_color(), 0), SECONDS, Callable());
 }
 
-/// For a scene that begins: the darkness of somebody who stayed behind isn't meant for it, unless it was he who led there.
-/// `leader`: whom the machine that did so works on, by id.
-void leave_darkness_behind(SceneTree *tree, int64_t leader) {
+/// For a scene that begins: the darkness of somebody who stayed behind isn't meant for it, unless it was he who led there, or who
+/// had it done. `leaders`: whom their machines work on, by id.
+void leave_darkness_behind(SceneTree *tree, const Array &leaders) {
 	const Node *still_here = node_of(darkness_of);
-	if (darkness_of != (uint64_t)leader && !(still_here && still_here->is_inside_tree())) {
+	if (!leaders.has(darkness_of) && !(still_here && still_here->is_inside_tree())) {
 		uncover_screen(tree, false);
 	}
 }
