@@ -111,7 +111,7 @@ public:
 	/// Whether the player has just arrived from another scene, in a doorway, and the machine would lead him to one by itself
 	/// once it hears that event of him, or of the door if it is his own. The door there would do so, too, for ever. So it
 	/// doesn't even creak. When others do a part of it, Change Scene asks _core_turn_back_at_door. p_event: empty for a
-	/// condition, which finds him for as long as he stands there; then any way of the machine counts.
+	/// condition, which finds him for as long as he stands there; then any state of the machine counts.
 	static bool would_send_back(
 			SCMachineBase *p_machine, const Variant &p_who, const StringName &p_event = StringName());
 

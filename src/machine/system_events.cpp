@@ -210,8 +210,11 @@ bool SCMachine::would_send_back(SCMachineBase *p_machine, const Variant &p_who, 
 	const bool is_any = p_event.is_empty();
 	const Array states = is_any ? machine->all_states() : machine->active_states();
 	for (const SCMachineState *state : live_in<SCMachineState>(states)) {
+		if (is_any && leads_back(machine, state->state_name, arrival)) {
+			return true;
+		}
 		for (const SCMachineTransition *way : live_in<SCMachineTransition>(state->transitions)) {
-			if ((is_any || way->event == p_event) && leads_back(machine, way->to_state, arrival)) {
+			if (way->event == p_event && leads_back(machine, way->to_state, arrival)) {
 				return true;
 			}
 		}

@@ -89,7 +89,8 @@ SCWayHere SCMachineBase::led_by(const StringName &p_event, const SCRun *p_run, c
 			note_question(*before, way_here);
 			// After a talk, it is no door that throws him back.
 			const std::vector<SCActionFacts> &facts = before->list->actions;
-			way_here.is_by_arrival &= std::none_of(facts.begin(), facts.end(), asks_the_player);
+			way_here.is_by_arrival =
+					way_here.is_by_arrival && std::none_of(facts.begin(), facts.end(), asks_the_player);
 		}
 		way_here.by = said == SCLedBy::USED_UP ? said : SCLedBy::ITS_END;
 	} else {

@@ -3,7 +3,6 @@
 
 #include "common/names.h"
 #include "common/nodes.h"
-#include "common/values.h"
 
 SCArrival arrival_of(const Variant &p_who) {
 	const StringName &mark = SC_NAME("_tallowmere_arriving");
