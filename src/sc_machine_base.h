@@ -90,6 +90,8 @@ struct SCWayHere {
 	uint64_t since = 0;
 	/// An action of the run, or of one inside it, has asked for another scene, which is to come.
 	bool leads_out = false;
+	/// It began with the touch of a player who has only just arrived from another scene.
+	bool is_by_arrival = false;
 
 	static uint32_t new_save_number() {
 		static uint32_t newest = 0;
@@ -182,6 +184,9 @@ public:
 	void _core_lead_out();
 	/// Told when the player won't: the machine goes there now.
 	void _core_take_way_on();
+	/// Asked as its action leads back to where the player has come from. When he has only just arrived in the doorway, and that
+	/// is all that has led the machine on, it goes back to where it was. False when it was anything else.
+	bool _core_turn_back_at_door();
 	/// Goes on with that in these states.
 	void _core_go_on(const Array &p_leaves, const Dictionary &p_doing);
 	/// For the machine that loads the scene, and stays in the state that does it: leaves the regions beside that, as far as the
@@ -698,7 +703,7 @@ private:
 	String owner_name() const;
 
 	// machine/way_back
-	SCWayHere led_by(const StringName &p_event, const SCRun *p_run = nullptr);
+	SCWayHere led_by(const StringName &p_event, const SCRun *p_run = nullptr, const Variant &p_data = Variant());
 	void note_save(SCRun *p_run, Array &r_games);
 	void note_way_back(const Spot &p_spot, const SCMachineState *p_to, SCLedBy p_by);
 	WayOn way_on_return(SCRun *p_run);
