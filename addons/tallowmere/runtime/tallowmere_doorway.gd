@@ -18,6 +18,8 @@ const SPOT_WAS := &"_tallowmere_spot_was"
 # On a player or companion who has just arrived at a spot, and whether a loaded game has put him there. Machines that lead to
 # another scene don't notice him meanwhile.
 const ARRIVING := &"_tallowmere_arriving"
+# The same for as long as the scene runs: whether he was seen as he arrived, and his process mode.
+const ARRIVED_AS := &"_tallowmere_arrived_as"
 
 # A companion this near to the player is beside him; and a step to the side. In pixels, or in metres.
 const BESIDE := {TYPE_VECTOR2: 64.0, TYPE_VECTOR3: 2.0}
@@ -221,7 +223,16 @@ static func let_stand_in_it(scene: Node, is_loaded := false) -> void:
 	var players := players_in(scene)
 	for player in players:
 		player.set_meta(ARRIVING, is_loaded)
+		player.set_meta(ARRIVED_AS, [player.visible, player.process_mode])
 	once_noticed(scene.get_tree(), players if is_loaded else [], func(): _forget_arrival.call_deferred(players))
+
+
+# Called when a door would have led him straight back. It may have hidden him for that, or switched him off.
+static func let_be_there(scene: Node) -> void:
+	for player in players_in(scene):
+		if player.has_meta(ARRIVED_AS):
+			player.visible = player.get_meta(ARRIVED_AS)[0]
+			player.process_mode = player.get_meta(ARRIVED_AS)[1]
 
 
 static func _forget_arrival(players: Array) -> void:

@@ -73,6 +73,7 @@ static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: 
 			and machine._core_turn_back_at_door()):
 		# It has darkened the screen for the way.
 		SCMachineBase.native_helper(&"uncover_screen", [tree, false])
+		Doorway.let_be_there(tree.current_scene)
 		return answer
 	LeadingOut.begin(machine)
 	if Root.has(tree, _changing):
