@@ -471,6 +471,12 @@ TEST_F(EditorSideTest, AllMachinesWithATemplateHearOfItsChange) {
 	change("is_global", true);
 	idle();
 	EXPECT_TRUE(asked.has(first)) << "it may use that name without sharing the value";
+
+	first->set("template", design(Array::make(state("Paused", Array::make(make("SCPauseGameAction"))))));
+	asked.clear();
+	change("default_value", 2);
+	idle();
+	EXPECT_TRUE(asked.has(first)) << "another machine may end its pause now";
 	level->get_tree()->disconnect("node_configuration_warning_changed", note);
 }
 
@@ -649,6 +655,18 @@ TEST_F(EditorSideTest, NamesPausesThatNobodyCanEnd) {
 					"Pause Game where the pause ends, and pick Resume under its What.");
 		}
 		EXPECT_EQ(triangle(), expected) << what;
+	}
+}
+
+TEST_F(EditorSideTest, AButtonMayOpenAMenuThatIsElsewhere) {
+	const Ref<Resource> paused = state(
+			"Paused", Array::make(make("SCPauseGameAction"), make("SCSendEventAction", {{"event_name", "open menu"}})));
+	const Ref<Resource> button =
+			design(Array::make(state("Playing", Array(), Array::make(transition("pressed", "Paused"))), paused));
+	for (const char *event : {"FINISHED", "pressed"}) {
+		paused->set("transitions", Array::make(transition(event, "Playing")));
+		edit_machine_on(Object::cast_to<Node>(ClassDB::instantiate("Button")), {{"template", button}});
+		EXPECT_EQ(triangle().size(), event == std::string("pressed")) << "it can't be pressed again";
 	}
 }
 

@@ -59,26 +59,27 @@ bool any_action(const Array &p_states, const F &p_is_so) {
 
 // ---- Buttons that stand still ----
 
-/// Also that which the machine goes on to by itself, up to where it lets the game go on.
+bool leads_to(const SCMachineState *p_from, const SCMachineState *p_to, const StringName &p_event = StringName()) {
+	const Array transitions = p_from->transitions;
+	return std::any_of(begin(transitions), end(transitions), [&](const Variant &p_transition) {
+		const auto *transition = Object::cast_to<SCMachineTransition>(live_object(p_transition));
+		return transition && transition->to_state == p_to->state_name &&
+				(p_event.is_empty() || transition->event == p_event);
+	});
+}
+
+/// The state that pauses the game and those that it goes on to by itself, but not back to where the pause begins, nor to where it
+/// ends.
 Array states_in_pause(const Array &p_all_states, const SCMachineState *p_pausing) {
 	Array states = Array::make(p_pausing);
-	const auto add = [&](const SCMachineState *p_state) {
-		if (!holds(states, p_state) && !any_action(Array::make(p_state), &lets_go_on)) {
-			states.push_back(p_state);
-		}
-	};
 	for (int64_t i = 0; i < states.size(); i++) {
 		const SCMachineState *state = Object::cast_to<SCMachineState>(live_object(states[i]));
 		const Array starts = state->inner_starts();
-		for (const SCMachineState *inner : live_in<SCMachineState>(starts)) {
-			add(inner);
-		}
-		for (const SCMachineTransition *transition : live_in<SCMachineTransition>(state->transitions)) {
-			for (const SCMachineState *next : live_in<SCMachineState>(p_all_states)) {
-				if (transition->event == SCMachineTransition::finished_event() &&
-						next->state_name == transition->to_state) {
-					add(next);
-				}
+		for (const SCMachineState *next : live_in<SCMachineState>(p_all_states)) {
+			const bool goes_on = holds(starts, next) || leads_to(state, next, SCMachineTransition::finished_event());
+			if (goes_on && !holds(states, next) && !leads_to(next, p_pausing) &&
+					!any_action(Array::make(next), &lets_go_on)) {
+				states.push_back(next);
 			}
 		}
 	}

@@ -74,11 +74,13 @@ void give_focus(Control *p_control) {
 	p_control->grab_focus();
 }
 
+static void forget(const Control *p_owner) {
+	std::erase_if(before_pause, [p_owner](const SCKeptFocus &p_each) { return p_owner && p_each.owner() == p_owner; });
+}
+
 static void keep(const SCKeptFocus &p_focus) {
-	if (const Control *owner = p_focus.owner()) {
-		std::erase_if(before_pause, [owner](const SCKeptFocus &p_each) { return p_each.owner() == owner; });
-		before_pause.push_back(p_focus);
-	}
+	forget(p_focus.owner());
+	before_pause.push_back(p_focus);
 }
 
 void keep_focus_for_after_pause(const SceneTree *p_tree, bool p_is_first_pause) {
@@ -87,7 +89,10 @@ void keep_focus_for_after_pause(const SceneTree *p_tree, bool p_is_first_pause) 
 		before_pause.clear();
 	}
 	const Control *now = focus_owner(p_tree);
-	if (now && now->can_process() && last_given.to == id_of(now)) {
+	if (!now) {
+		return;
+	}
+	if (now->can_process() && last_given.to == now->get_instance_id()) {
 		keep(last_given.before);
 	}
 	keep(SCKeptFocus(now));
@@ -110,17 +115,16 @@ void give_focus_back_after_pause(const SceneTree *p_tree) {
 	if (before_pause.empty()) {
 		return;
 	}
+	const Window *window = p_tree->get_root();
 	Control *now = focus_owner(p_tree);
-	if (!now) {
-		is_due = true;
-		give_back_soon(p_tree->get_root());
-	} else if (now->can_process()) {
-		is_due = true;
-		now->connect(SC_NAME("focus_exited"), when_called(p_tree->get_root(), "focus: menu shut", &give_back_soon),
+	// Who gives it up from here on doesn't want it back.
+	forget(now);
+	is_due = !before_pause.empty();
+	if (is_due && now) {
+		now->connect(SC_NAME("focus_exited"), when_called(window, "focus: menu shut", &give_back_soon),
 				Object::CONNECT_ONE_SHOT);
-	} else {
-		// No menu has taken it.
-		before_pause.clear();
+	} else if (is_due) {
+		give_back_soon(window);
 	}
 }
 

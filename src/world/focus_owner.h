@@ -33,7 +33,7 @@ public:
 /// For a machine. It may do that for a menu just before it pauses the game.
 void give_focus(Control *p_control);
 
-/// Once the game is paused, and the menu runs on.
+/// Notes who has it, once the game is paused and its menu runs on.
 void keep_focus_for_after_pause(const SceneTree *p_tree, bool p_is_first_pause);
-/// While it is still so. What takes the focus in the pause's place keeps it.
+/// As soon as the menu is shut. Whatever else takes it by then keeps it.
 void give_focus_back_after_pause(const SceneTree *p_tree);

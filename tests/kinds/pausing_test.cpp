@@ -176,9 +176,23 @@ TEST_F(PausingTest, WhoeverHadTheFocusGetsItBackAfterTheMenu) {
 			EXPECT_TRUE(notes->has_focus()) << "something else has taken it";
 			notes->release_focus();
 			run(0.1);
+			code->release_focus();
 			memdelete(machine);
 		}
 	}
+}
+
+TEST_F(PausingTest, AButtonThatKeepsTheFocusInAPauseCanGiveItUp) {
+	Button *toggle = add<Button>("Toggle");
+	toggle->grab_focus();
+	play_template(menu({{"keep_running_path", toggle->get_path()}}));
+	machine->call("send_event", "pause");
+	machine->call("send_event", "resume");
+	run(0.1);
+	EXPECT_TRUE(toggle->has_focus());
+	toggle->release_focus();
+	run(0.1);
+	EXPECT_EQ(root->gui_get_focus_owner(), nullptr);
 }
 
 TEST_F(PausingTest, QuitsInRealTime) {
