@@ -35,7 +35,11 @@ void SCSaveGameAction::_bind_methods() {
 			"in variables of their own isn't saved, but machines' variables and metadata (set_meta) are. The machine "
 			"that has saved the scene goes on right after that. A checkpoint that is touched in a jump over a pit "
 			"would save the fall, so ask first whether the player is On Floor (Touching, in a Check on Every Frame). "
-			"While the player has no health left (Hurt Box), Save The Scene fails, and the older save stays.");
+			"While the player has no health left (Hurt Box), Save The Scene fails, and the older save stays. What a "
+			"scene "
+			"shows of global variables comes back as it was saved, so put the Set Text for it on Every Frame, or save "
+			"the "
+			"scene with each Save.");
 	setting<&K::slot>(
 			"Which save this is. Use \"slot1\", \"slot2\" and so on for several saves, or leave it as it is for one.");
 	setting<&K::slot_variable>("Read the slot's name from this variable instead, so a menu can choose one.");
