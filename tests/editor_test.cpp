@@ -10,6 +10,7 @@
 #include "sc_machine.h"
 
 #include <godot_cpp/classes/area2d.hpp>
+#include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/packed_scene.hpp>
@@ -470,6 +471,12 @@ TEST_F(EditorSideTest, AllMachinesWithATemplateHearOfItsChange) {
 	change("is_global", true);
 	idle();
 	EXPECT_TRUE(asked.has(first)) << "it may use that name without sharing the value";
+
+	first->set("template", design(Array::make(state("Paused", Array::make(make("SCPauseGameAction"))))));
+	asked.clear();
+	change("default_value", 2);
+	idle();
+	EXPECT_TRUE(asked.has(first)) << "another machine may end its pause now";
 	level->get_tree()->disconnect("node_configuration_warning_changed", note);
 }
 
@@ -570,6 +577,111 @@ TEST_F(EditorSideTest, NamesVariablesThatOnlyLackIsGlobal) {
 										  name, name)})
 						: PackedStringArray())
 				<< what;
+	}
+}
+
+// A menu whose buttons stand still with the game, and a game that stays frozen.
+TEST_F(EditorSideTest, NamesPausesThatNobodyCanEnd) {
+	const auto pause = [](const char *p_keeps = "") {
+		return make("SCPauseGameAction", {{"keep_running_path", NodePath(p_keeps)}});
+	};
+	const Variant resume = make("SCPauseGameAction", {{"what", 1}}),
+				  tell = make("SCSendEventAction", {{"event_name", "resume"}}),
+				  to_title = make("SCChangeSceneAction", {{"scene_path", "res://title.tscn"}});
+	const Ref<Resource> died = make("SCSendEventAction", {{"event_name", "died"}});
+	const auto brings = [](const Variant &p_action) {
+		Node *game_over = memnew(Node), *its = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
+		game_over->add_child(its);
+		its->set("template", design(Array::make(state("Over", Array::make(p_action)))));
+		return make("SCInstantiateAction", {{"scene", packed(game_over)}});
+	};
+	const Ref<Resource> pausing = state("Paused", Array(), Array::make(transition("resume", "Playing"))),
+						pauser = design(Array::make(
+								state("Playing", Array(), Array::make(transition("pause", "Paused"))), pausing));
+	const Ref<Resource> button = design(Array::make(state("Ready", Array())));
+	Control *menu = nullptr;
+	const auto nothing_more = [] {};
+	const struct {
+		const char *what;
+		Array paused, pressed;
+		std::function<void()> prepare;
+		bool is_dead, is_frozen;
+	} cases[] = {
+			{"the menu is forgotten", Array::make(pause()), Array::make(resume, tell), nothing_more, true, false},
+			{"the menu runs on", Array::make(pause("../Menu")), Array::make(resume, tell), nothing_more, false, false},
+			{"nobody resumes", Array::make(pause("../Menu")), Array::make(tell), nothing_more, false, true},
+			{"both", Array::make(pause()), Array::make(tell), nothing_more, true, true},
+			{"a menu that always runs", Array::make(pause()), Array::make(resume, tell),
+					[&] { menu->set_process_mode(Node::PROCESS_MODE_ALWAYS); }, false, false},
+			{"another machine keeps it running", Array::make(pause()), Array::make(resume, tell),
+					[&] {
+						Node *second = machine->duplicate();
+						machine->get_parent()->add_child(second);
+						second->set_owner(machine->get_parent());
+						second->set("template", design(Array::make(state("Playing", Array::make(pause("../Menu"))))));
+					},
+					false, false},
+			{"a button for something else", Array::make(pause()), Array::make(resume), nothing_more, false, false},
+			{"to the title", Array::make(pause("../Menu")), Array::make(to_title), nothing_more, false, false},
+			{"a scene that ends it", Array::make(pause(), brings(resume)), Array(), nothing_more, false, false},
+			{"a scene that doesn't", Array::make(pause(), brings(tell)), Array(), nothing_more, false, true},
+			{"a script", Array::make(pause()), Array(),
+					[&] { menu->set_script(compiled("extends Control\nfunc go_on(): get_tree().paused = false\n")); },
+					false, false},
+			{"a part of a game, which tells others", Array::make(pause(), died), Array(), nothing_more, false, false},
+	};
+	for (const auto &[what, paused, pressed, prepare, is_dead, is_frozen] : cases) {
+		Node *level = memnew(Node2D), *go_on = Object::cast_to<Node>(ClassDB::instantiate("Button"));
+		menu = memnew(Control);
+		menu->set_name("Menu");
+		go_on->set_name("Continue");
+		level->add_child(menu);
+		menu->add_child(go_on);
+		Ref<Resource>(button->get("initial_state"))->set("actions", pressed);
+		go_on->add_child(new_machine({{"template", button}}));
+		own_all_below(level, level);
+		pausing->set("actions", paused);
+		edit_machine_on(level, {{"template", pauser}});
+		prepare();
+		PackedStringArray expected;
+		if (is_dead) {
+			expected.push_back(
+					"Paused: Pause Game stops Continue as well, so nobody can press it. Pick it, or the menu "
+					"that it is in, under Keep Running Path.");
+		}
+		if (is_frozen) {
+			expected.push_back(
+					"Paused: Pause Game stops the game, and nothing in this scene lets it go on. Add another "
+					"Pause Game where the pause ends, and pick Resume under its What.");
+		}
+		EXPECT_EQ(triangle(), expected) << what;
+	}
+}
+
+TEST_F(EditorSideTest, AButtonMayOpenAMenuThatIsElsewhere) {
+	const Ref<Resource> paused = state(
+			"Paused", Array::make(make("SCPauseGameAction"), make("SCSendEventAction", {{"event_name", "open menu"}})));
+	const Ref<Resource> button =
+			design(Array::make(state("Playing", Array(), Array::make(transition("pressed", "Paused"))), paused));
+	for (const char *event : {"FINISHED", "pressed"}) {
+		paused->set("transitions", Array::make(transition(event, "Playing")));
+		edit_machine_on(Object::cast_to<Node>(ClassDB::instantiate("Button")), {{"template", button}});
+		EXPECT_EQ(triangle().size(), event == std::string("pressed")) << "it can't be pressed again";
+	}
+}
+
+TEST_F(EditorSideTest, NamesWhoeverLeavesForNoScene) {
+	const Ref<Resource> leave = make("SCChangeSceneAction");
+	edit_machine_on(memnew(Node2D), {{"template", design(Array::make(state("Leaving", Array::make(leave))))}});
+	const PackedStringArray told = {"Leaving: Change Scene has no scene to go to. Pick one under Scene Path."};
+	EXPECT_EQ(triangle(), told);
+	const std::pair<const char *, Variant> ways[] = {{"scene", packed(memnew(Node))}, {"scene_path", "res://a.tscn"},
+			{"path_variable", "level"}, {"go_to", 1}, {"disabled", true}};
+	for (const auto &[setting, value] : ways) {
+		const Variant before = leave->get(setting);
+		leave->set(setting, value);
+		EXPECT_EQ(triangle(), PackedStringArray()) << setting;
+		leave->set(setting, before);
 	}
 }
 

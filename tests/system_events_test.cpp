@@ -1,5 +1,6 @@
 // System events: what happens to a machine's node or to the game's window reaches its transitions.
 #include "machine_stage.h"
+#include "script_stage.hpp"
 
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/input_event_mouse_button.hpp>
@@ -194,6 +195,35 @@ TEST_F(SystemEventsTest, ATargetThatNeverSendsItIsPointedOut) {
 						state("T", Array())),
 			{}, add_of("Node"));
 	EXPECT_EQ(warnings, Words{});
+}
+
+TEST_F(SystemEventsTest, ASignalThatTakesAnActionToHearIsPointedOut) {
+	const Ref<Resource> sends = make("SCEventOnSignalAction", {{"signal_name", "timeout"}, {"event_name", "timeout"}});
+	const auto warns = [&](const char *p_event, Node *p_target) {
+		wait_for(p_event, p_target);
+		return !std::exchange(warnings, {}).empty();
+	};
+	wait_for("value_changed", add_of("HSlider"));
+	EXPECT_EQ(warnings,
+			Words{"Machine on Machine waits for value_changed, which nobody sends. To hear that signal of HSlider, add "
+				  "Event On Signal to the state that waits, with value_changed under Signal Name and under Event "
+				  "Name."});
+	warnings.clear();
+	EXPECT_TRUE(warns("toggled", add_of("CheckBox")));
+	Node *timer = add_of("Timer");
+	EXPECT_TRUE(warns("timeout", timer));
+	// An event of the game's own may be called like that.
+	EXPECT_FALSE(warns("timeout", add_of("Node2D")));
+	EXPECT_FALSE(warns("draw", add_of("Panel")));
+	play(Array::make(sends), {}, timer);
+	EXPECT_FALSE(warns("timeout", timer)) << "another machine sends it";
+	Node *connected = add_of("CheckBox");
+	connected->connect("toggled", Callable(machine, "send_event"));
+	EXPECT_FALSE(warns("toggled", connected));
+	Node *level = add_of("Node3D"), *slider = add_of("VSlider");
+	slider->reparent(level);
+	level->set_script(compiled("extends Node3D\nvar event := \"value_changed\"\n"));
+	EXPECT_FALSE(warns("value_changed", slider)) << "a script may send it";
 }
 
 TEST_F(SystemEventsTest, WhatNobodySeesIsNotHiddenAgain) {

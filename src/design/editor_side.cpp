@@ -169,7 +169,9 @@ private:
 		const bool concerns_all = std::exchange(known_shared, shared) != shared;
 		const Array machines = machines_in(scene);
 		for (SCMachineBase *machine : live_in<SCMachineBase>(machines)) {
-			if (concerns_all || design_of(machine) == shown) {
+			// Whether a pause can be ended is up to the others.
+			const Object *design = design_of(machine);
+			if (concerns_all || design == shown || pauses_game(states_of(design))) {
 				machine->update_configuration_warnings();
 			}
 		}

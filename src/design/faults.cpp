@@ -12,6 +12,7 @@
 #include "sc_condition.h"
 
 #include <algorithm>
+#include <array>
 #include <map>
 
 // ---- Transitions ----
@@ -166,6 +167,18 @@ void add_first_state_faults(const Array &p_listed, const SCMachineState *p_first
 
 // ---- All together ----
 
+static bool leads_to_no_scene(const SCMachineAction *p_action) {
+	constexpr int ANOTHER_SCENE = 0;
+	if (p_action->disabled || !p_action->is_class("SCChangeSceneAction") ||
+			p_action->get(SC_NAME("go_to")) != Variant(ANOTHER_SCENE)) {
+		return false;
+	}
+	const std::array<StringName, 3> settings = {SC_NAME("scene"), SC_NAME("scene_path"), SC_NAME("path_variable")};
+	return std::none_of(settings.begin(), settings.end(), [p_action](const StringName &p_setting) {
+		return is_truthy(p_action->get(p_setting)) || p_action->from_variables.has(p_setting);
+	});
+}
+
 PackedStringArray faults_in(const Array &p_all_states, const SCMachineState *p_first, const Array &p_variables) {
 	PackedStringArray faults;
 	std::map<StringName, int> variables;
@@ -212,6 +225,10 @@ PackedStringArray faults_in(const Array &p_all_states, const SCMachineState *p_f
 				faults.push_back(vformat("%s: an SCMachineAction by itself does nothing and never finishes. Put one of "
 										 "the actions below it in the list in its place, or delete it.",
 						state->state_name));
+			}
+			if (leads_to_no_scene(action)) {
+				faults.push_back(vformat("%s: %s has no scene to go to. Pick one under Scene Path.", state->state_name,
+						title_of(action)));
 			}
 		}
 		const SCMachineAction *endless = state->waits_for_finish() ? endless_action_of(state) : nullptr;

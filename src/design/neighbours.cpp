@@ -80,7 +80,7 @@ static Scene &look_through(Node *p_scene) {
 
 const PackedStringArray &names_shared_in(Node *p_scene) { return look_through(p_scene).shared; }
 
-static Array states_of(const Object *p_design) {
+Array states_of(const Object *p_design) {
 	return SCMachineTemplate::states_to_run(p_design->get(SC_NAME("states")),
 			Object::cast_to<SCMachineState>(live_object(p_design->get(SC_NAME("initial_state")))));
 }
@@ -108,17 +108,19 @@ bool is_filled_by_others(const StringName &p_variable, Node *p_scene, const Obje
 			is_done_by_others(p_variable, p_scene, p_design, &Deeds::filled, &variables_filled_in);
 }
 
-/// Whether the object has a script of the game that names the variable, and so may write it. Those of the add-on don't count:
-/// a Hurt Box names the health of its own character, which says nothing of a label's.
-static bool has_script_with(const Object *p_object, const String &p_variable) {
-	for (Ref<Script> script = p_object->get_script(); script.is_valid(); script = script->get_base_script()) {
-		const String code = script->get_source_code();
-		if (!script->get_path().begins_with("res://addons/tallowmere/") &&
-				(code.contains("\"" + p_variable + "\"") || code.contains("'" + p_variable + "'"))) {
+/// Those of the add-on don't count: a Hurt Box names the health of its own character, which says nothing of a label's.
+bool is_in_script(const String &p_text, const Ref<Script> &p_script) {
+	for (Ref<Script> script = p_script; script.is_valid(); script = script->get_base_script()) {
+		if (!script->get_path().begins_with("res://addons/tallowmere/") && script->get_source_code().contains(p_text)) {
 			return true;
 		}
 	}
 	return false;
+}
+
+bool has_script_with(const Object *p_object, const String &p_name) {
+	const Ref<Script> script = p_object->get_script();
+	return is_in_script("\"" + p_name + "\"", script) || is_in_script("'" + p_name + "'", script);
 }
 
 bool may_be_set_from_outside(const StringName &p_variable, Node *p_scene, const Object *p_design) {
@@ -144,8 +146,7 @@ bool may_be_set_from_outside(const StringName &p_variable, Node *p_scene, const 
 	});
 }
 
-/// The answers to a machine's own questions are for its own transitions.
-static PackedStringArray events_sent_in(const Array &p_all_states) {
+PackedStringArray events_sent_in(const Array &p_all_states) {
 	PackedStringArray sent;
 	for (const SCMachineState *state : live_in<SCMachineState>(p_all_states)) {
 		for (const SCMachineAction *action : live_in<SCMachineAction>(state->actions)) {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/classes/script.hpp>
 #include <godot_cpp/variant/array.hpp>
 
 using namespace godot;
@@ -13,6 +14,13 @@ Node *edited_scene_with(const Node *p_machine);
 Array machines_in(Node *p_scene);
 /// The template of a machine, or the machine that has its states itself.
 Object *design_of(Object *p_machine);
+Array states_of(const Object *p_design);
+/// Not the answers to the machine's own questions, which are for its own transitions.
+PackedStringArray events_sent_in(const Array &p_all_states);
+/// Whether the text is in a script of the game, or in one that it extends. It may be null.
+bool is_in_script(const String &p_text, const Ref<Script> &p_script);
+/// Whether such a script names the variable or the event, and so may write or send it.
+bool has_script_with(const Object *p_object, const String &p_name);
 
 /// The names of all global variables that the machines of a scene declare.
 const PackedStringArray &names_shared_in(Node *p_scene);

@@ -47,6 +47,7 @@
 //     whether it takes part in the game                      in_the_game.h
 //     whether what was started is still on                   playback.h
 //     who has the mouse, and whose a click is                mouse_owner.h, pointer_over_ui.h
+//     who has the focus, and gets it back                    focus_owner.h
 //
 // Memory: a struct of the action's own, see common/own_memory.h. What is to end with the state is handed to lasts_with_state
 // and needs no exit; a kind without any other says .is_taken_off.

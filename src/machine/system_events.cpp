@@ -8,6 +8,7 @@
 #include "common/nodes.h"
 #include "common/words.h"
 #include "design/lists.h"
+#include "design/neighbours.h"
 #include "design/node_events.h"
 #include "design/state.h"
 #include "design/transition.h"
@@ -97,17 +98,44 @@ static bool sends(const Array &p_states, const StringName &p_event) {
 	return false;
 }
 
+/// Whether a machine, a script or a connection that was made in the editor may send what the node has a signal for.
+static bool is_sent_for(const Node *p_node, const StringName &p_event) {
+	for (const Node *above = p_node; above; above = above->get_parent()) {
+		if (has_script_with(above, p_event)) {
+			return true;
+		}
+	}
+	const Array machines = SCMachine::machines_in_the_scene();
+	return !p_node->get_signal_connection_list(p_event).is_empty() ||
+			std::any_of(begin(machines), end(machines), [&](const Variant &p_machine) {
+				return sends(states_of(design_of(live_object(p_machine))), p_event);
+			});
+}
+
+/// A machine below a button hears "pressed", so makers expect the same of a slider's "value_changed". What all nodes have a
+/// signal for, such as "ready" or "draw", is rather an event of the game.
+static bool is_taken_for_heard(const Node *p_node, const StringName &p_event) {
+	return p_node && p_node->has_signal(p_event) && !ClassDB::class_has_signal("Node3D", p_event) &&
+			!ClassDB::class_has_signal("CanvasItem", p_event) && !is_sent_for(p_node, p_event);
+}
+
 void SCMachine::_connect_system_events() {
 	_disconnect_system_events();
 	if (!is_inside_tree()) {
 		return;
 	}
+	const Node *node = get_target();
 	for (const Variant &name : _core_listening_for()) {
 		const SCNodeEvent *event = find_node_event(name);
+		if (!event && is_taken_for_heard(node, name)) {
+			UtilityFunctions::push_warning(
+					vformat("Machine on %s waits for %s, which nobody sends. To hear that signal of %s, add Event On "
+							"Signal to the state that waits, with %s under Signal Name and under Event Name.",
+							name_of(this), name, node->get_name(), name));
+		}
 		if (!event || _listen_to_system_event(name) || sends(all_states(), name)) {
 			continue;
 		}
-		const Node *node = get_target();
 		UtilityFunctions::push_warning(
 				vformat("Machine on %s waits for %s, but %s is %s, which never sends it. That takes %s.", name_of(this),
 						name, node ? String(node->get_name()) : String("its node"),

@@ -79,12 +79,16 @@ void stand_a_hair_aside(Node *p_new) {
 	}
 }
 
-/// A damage number in a level, not a menu that fills the screen. Under the root of a scene, it stands in the level,
-/// whatever that root is.
-static bool stands_by_itself(const Control *p_control, const Node *p_parent) {
-	const bool is_anchored = p_control->get_anchor(SIDE_LEFT) != 0 || p_control->get_anchor(SIDE_TOP) != 0 ||
+/// As a menu that fills the screen is.
+static bool is_anchored(const Control *p_control) {
+	return p_control->get_anchor(SIDE_LEFT) != 0 || p_control->get_anchor(SIDE_TOP) != 0 ||
 			p_control->get_anchor(SIDE_RIGHT) != 0 || p_control->get_anchor(SIDE_BOTTOM) != 0;
-	return !is_anchored && (Object::cast_to<Node2D>(p_parent) || p_parent == scene_around(p_parent));
+}
+
+/// Where a damage number goes over its enemy, and not a menu. Under the root of a scene, it stands in the level, whatever that
+/// root is.
+static bool shows_the_level(const Node *p_parent) {
+	return Object::cast_to<Node2D>(p_parent) || p_parent == scene_around(p_parent);
 }
 
 void put_new_node(Node *p_node, const Node *p_parent, const Variant &p_place) {
@@ -114,10 +118,10 @@ void put_new_node(Node *p_node, const Node *p_parent, const Variant &p_place) {
 		} else if (is_vector(p_place)) {
 			flat->set_position(from_world.xform(to_vector2(p_place)));
 		}
-	} else if (Control *control = Object::cast_to<Control>(p_node); control && stands_by_itself(control, p_parent)) {
-		const bool is_turned = p_place.get_type() == Variant::TRANSFORM2D;
-		if (is_turned || (is_vector(p_place) && !Object::cast_to<Node3D>(p_parent))) {
-			const Vector2 place = is_turned ? Transform2D(p_place).get_origin() : to_vector2(p_place);
+	} else if (Control *control = Object::cast_to<Control>(p_node); control && !is_anchored(control)) {
+		const bool is_at_node = p_place.get_type() == Variant::TRANSFORM2D && shows_the_level(p_parent);
+		if (is_at_node || is_vector(p_place)) {
+			const Vector2 place = is_at_node ? Transform2D(p_place).get_origin() : to_vector2(p_place);
 			control->set_position(space_of_parent(control, p_parent).affine_inverse().xform(place));
 		}
 	}

@@ -26,10 +26,11 @@
 #include <godot_cpp/classes/window.hpp>
 
 /// The next control that gets a click which this item doesn't stop.
-static const Control *control_above(const CanvasItem *p_item) {
+static Control *control_above(const CanvasItem *p_item) {
 	while (p_item && !p_item->is_set_as_top_level()) {
-		p_item = Object::cast_to<CanvasItem>(p_item->get_parent());
-		const Control *control = Object::cast_to<Control>(p_item);
+		Node *above = p_item->get_parent();
+		p_item = Object::cast_to<CanvasItem>(above);
+		Control *control = Object::cast_to<Control>(above);
 		if (control && control->get_mouse_filter() != Control::MOUSE_FILTER_IGNORE) {
 			return control;
 		}
@@ -37,30 +38,34 @@ static const Control *control_above(const CanvasItem *p_item) {
 	return nullptr;
 }
 
-static bool is_stopped_above(const Control *p_control) {
-	do {
-		p_control = control_above(p_control);
-	} while (p_control && p_control->get_mouse_filter() != Control::MOUSE_FILTER_STOP);
-	return p_control;
+/// Null when nobody above stops it.
+static Control *stopper_above(const Control *p_control) {
+	Control *above = control_above(p_control);
+	while (above && above->get_mouse_filter() != Control::MOUSE_FILTER_STOP) {
+		above = control_above(above);
+	}
+	return above;
 }
 
 static bool is_plain(const Control *p_control) { return String(p_control->get_class()) == "Control"; }
 
-static bool takes_click(const Control *p_hovered) {
-	if (!p_hovered->is_visible_in_tree() || p_hovered->get_mouse_filter() == Control::MOUSE_FILTER_IGNORE) {
-		return false;
+/// Who takes a click there; null for nobody.
+static Control *taker_of_click(Control *p_hovered) {
+	if (!p_hovered || !p_hovered->is_visible_in_tree() ||
+			p_hovered->get_mouse_filter() == Control::MOUSE_FILTER_IGNORE) {
+		return nullptr;
 	}
 	const bool only_holds_others = Object::cast_to<Container>(p_hovered) || is_plain(p_hovered);
-	return p_hovered->get_mouse_filter() != Control::MOUSE_FILTER_PASS || !only_holds_others ||
-			is_stopped_above(p_hovered);
+	const bool passes_on = p_hovered->get_mouse_filter() == Control::MOUSE_FILTER_PASS && only_holds_others;
+	return passes_on ? stopper_above(p_hovered) : p_hovered;
 }
 
 /// The controls around a view that a container shows count, too, but not that container.
 static bool is_over_ui_now(const Viewport *p_view) {
 	const Node *shown_by = nullptr;
 	while (p_view) {
-		const Control *hovered = p_view->gui_get_hovered_control();
-		if (hovered && hovered != shown_by && takes_click(hovered)) {
+		Control *hovered = p_view->gui_get_hovered_control();
+		if (hovered != shown_by && taker_of_click(hovered)) {
 			return true;
 		}
 		shown_by = Object::cast_to<SubViewportContainer>(p_view->get_parent());
@@ -142,6 +147,17 @@ bool lies_over(const Control *p_other, Control *p_control) {
 	return is_seen_and_takes_clicks(p_other) && is_in_front_of(p_other, p_control) &&
 			Rect2(Vector2(), p_other->get_size())
 					.has_point(p_other->get_global_transform_with_canvas().affine_inverse().xform(middle));
+}
+
+Control *background_taking_click(const Viewport *p_view) {
+	Control *taker = taker_of_click(p_view->gui_get_hovered_control());
+	if (!taker || taker->get_canvas_layer_node()) {
+		return nullptr;
+	}
+	const Rect2 view = p_view->get_visible_rect();
+	const Rect2 place = taker->get_global_transform_with_canvas().xform(Rect2(Vector2(), taker->get_size()));
+	const Vector2 covered = place.intersection(view).size;
+	return covered.x * covered.y > view.size.x * view.size.y / 2 ? taker : nullptr;
 }
 
 // ---- The last click ----

@@ -10,6 +10,10 @@ using namespace godot;
 /// Null has none.
 bool pointer_over_ui(Viewport *p_view);
 
+/// What takes the click under the pointer and covers most of the view, as the picture of a room does. Null for anything else, and
+/// for what lies in a layer of the interface.
+Control *background_taking_click(const Viewport *p_view);
+
 /// Whether a node may take a click, too: no button has taken it, or one that is part of the node. p_button: its id, or 0.
 bool is_click_free_for(const Node *p_node, uint64_t p_button);
 /// The same for the click that is new in this frame. Without one the node is free to take a key.

@@ -5,6 +5,7 @@
 #include "packing.h"
 
 #include <godot_cpp/classes/area3d.hpp>
+#include <godot_cpp/classes/canvas_layer.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/convex_polygon_shape3d.hpp>
@@ -19,6 +20,7 @@
 #include <godot_cpp/classes/standard_material3d.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
 #include <godot_cpp/classes/static_body3d.hpp>
+#include <godot_cpp/classes/v_box_container.hpp>
 
 #include <numbers>
 #include <set>
@@ -283,6 +285,37 @@ TEST_F(MadeAndRemovedTest, ADamageNumberStandsInTheLevelAndAMenuOnTheScreen) {
 	Panel *menu = loose<Panel>("Menu");
 	menu->set_anchors_preset(Control::PRESET_FULL_RECT);
 	EXPECT_EQ(spawned<Control>(packed(menu), settings, enemy)->get_position(), Vector2());
+}
+
+TEST_F(MadeAndRemovedTest, WhatBelongsToTheScreenStandsWhereItsPlaceIsTyped) {
+	CanvasLayer *layer = add<CanvasLayer>("Layer");
+	Control *panel = add<Control>("Panel", layer), *list = add<VBoxContainer>("List", layer);
+	Node2D *enemy = add<Node2D>("Enemy");
+	panel->set_position(Vector2(40, 30));
+	enemy->set_position(Vector2(300, 200));
+	Panel *menu = loose<Panel>("Menu");
+	menu->set_anchors_preset(Control::PRESET_FULL_RECT);
+	const Ref<PackedScene> card = scene<Label>("Card"), full = packed(menu);
+	const struct {
+		const char *what;
+		Node *parent;
+		Ref<PackedScene> scene;
+		int at;
+		Vector2 expected;
+	} cases[] = {
+			{"in a layer", layer, card, A_PLACE, Vector2(100, 50)},
+			{"on a panel", panel, card, A_PLACE, Vector2(100, 50)},
+			{"in a 3D level", add<Node3D>("Level"), card, A_PLACE, Vector2(100, 50)},
+			{"in a list, which lays it out", list, card, A_PLACE, Vector2()},
+			{"a menu that fills the screen", layer, full, A_PLACE, Vector2()},
+			{"without a place", panel, card, 0, Vector2(40, 30)},
+	};
+	for (const auto &[what, parent, scene, at, expected] : cases) {
+		const Control *made = spawned<Control>(
+				scene, {{"at", at}, {"place", Vector3(100, 50, 0)}, {"parent_path", parent->get_path()}}, enemy);
+		run(0.05);
+		EXPECT_EQ(made->get_global_position(), expected) << what;
+	}
 }
 
 TEST_F(MadeAndRemovedTest, In3dItLooksTheWayTheNodeLooks) {

@@ -97,6 +97,32 @@ TEST_F(MenusThatSaveTest, OnesThatStayOpenHearKeysAndOthersAreShut) {
 	EXPECT_FALSE(tree->is_paused());
 }
 
+// It is in the menu as the game is saved, but whoever plays with keys goes on in the panel behind that.
+TEST_F(MenusThatSaveTest, ThePanelBehindTheMenuHasTheFocusAgain) {
+	Node *top = level_with_screen(), *screen = top->get_node<Node>("Screen");
+	add_menu(screen, "Menu");
+	for (const char *name : {"Code", "Save"}) {
+		Node *button = Object::cast_to<Node>(ClassDB::instantiate("Button"));
+		button->set_name(name);
+		screen->get_node<Node>(name == std::string("Save") ? "MenuPage" : ".")->add_child(button);
+	}
+	enter(top);
+	const auto focus = [&](const char *p_path) { Object::cast_to<Control>(in_scene(p_path))->grab_focus(); };
+	const auto has_focus = [&](const char *p_path) { return Object::cast_to<Control>(in_scene(p_path))->has_focus(); };
+	focus("Screen/Code");
+	send("Screen/Menu", "open");
+	focus("Screen/MenuPage/Save");
+	press("Menu", "save");
+	press("Menu", "load");
+	EXPECT_TRUE(has_focus("Screen/MenuPage/Save"));
+	send("Screen/Menu", "shut");
+	run(0.05);
+	EXPECT_TRUE(has_focus("Screen/Code"));
+	load_the_next_day(LEVEL);
+	run(0.05);
+	EXPECT_TRUE(has_focus("Screen/Code")) << "the next day";
+}
+
 TEST_F(MenusThatSaveTest, AChoiceThatSomebodyWaitsForIsAskedForAgain) {
 	enter_room();
 	for (const bool is_asked_for : {true, false}) {

@@ -20,6 +20,7 @@
 #include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
 #include <godot_cpp/classes/static_body3d.hpp>
+#include <godot_cpp/classes/texture_rect.hpp>
 
 using namespace stage;
 
@@ -443,6 +444,55 @@ TEST_F(ClickToMoveTest, AHeroWalksWhereTheGroundIsClicked) {
 	run(FRAME);
 	EXPECT_EQ(value("way"), Variant(Vector2()));
 	EXPECT_EQ(heard(), Words());
+}
+
+TEST_F(ClickToMoveTest, ABackgroundThatTakesTheClicksIsPointedOut) {
+	const Vector2 view = root->get_visible_rect().size;
+	CanvasLayer *layer = add<CanvasLayer>("Layer");
+	Node2D *room = add<Node2D>("Room");
+	const Ref<Resource> opens = make("SCSetVisibleAction", {{"node_path", NodePath("../Floor")}});
+	const struct {
+		const char *what;
+		Node *parent;
+		Vector2 size;
+		Array others;
+		Control::MouseFilter filter;
+		bool is_told;
+	} cases[] = {
+			{"the room's", room, view, Array(), Control::MOUSE_FILTER_STOP, true},
+			{"one that passes clicks on, and goes beyond the view", room, view * 2, Array(), Control::MOUSE_FILTER_PASS,
+					true},
+			{"one that ignores them", room, view, Array(), Control::MOUSE_FILTER_IGNORE, false},
+			{"a panel", room, view / 3, Array(), Control::MOUSE_FILTER_STOP, false},
+			{"a menu's, on the screen", layer, view, Array(), Control::MOUSE_FILTER_STOP, false},
+			{"a menu's, which a machine opens", room, view, Array::make(opens), Control::MOUSE_FILTER_STOP, false},
+	};
+	for (const auto &[what, parent, size, others, filter, is_told] : cases) {
+		TextureRect *floor = add<TextureRect>("Floor", parent);
+		floor->set_size(size);
+		floor->set_mouse_filter(filter);
+		Node *other = play(others, {}, room);
+		play_hero();
+		run(0.1);
+		click(Vector2(50, 50));
+		EXPECT_EQ(warnings,
+				is_told ? Words{"Click To Move on Machine: Floor takes the clicks on the ground. If it is the "
+								"background, "
+								"set its Mouse Filter to Ignore, under Mouse in the inspector."}
+						: Words{})
+				<< what;
+		warnings.clear();
+		for (Node *each : {(Node *)floor, other, (Node *)hero}) {
+			memdelete(each);
+		}
+	}
+	// A script opens a menu later.
+	play_hero();
+	click(Vector2(50, 50));
+	add<TextureRect>("Menu")->set_size(view);
+	run(0.1);
+	click(Vector2(60, 50));
+	EXPECT_EQ(warnings, Words{});
 }
 
 TEST_F(ClickToMoveTest, WhoIsLedAwayOnHisWayStandsAsHeComesBack) {

@@ -1,7 +1,11 @@
 // The game paused behind a menu, let go again and closed, and which scene is played.
 #include "kind_stage.h"
 
+#include <godot_cpp/classes/button.hpp>
 #include <godot_cpp/classes/input.hpp>
+#include <godot_cpp/classes/line_edit.hpp>
+#include <godot_cpp/classes/sub_viewport.hpp>
+#include <godot_cpp/classes/sub_viewport_container.hpp>
 
 using namespace stage;
 
@@ -117,6 +121,78 @@ TEST_F(ShownPausingTest, AResumeWithoutAPauseLeavesTheMouseToTheGame) {
 	ClassDB::class_call_static("SCPauseGameAction", "resume", tree);
 	EXPECT_EQ(mouse(), Input::MOUSE_MODE_VISIBLE);
 	pause_and_resume();
+}
+
+// The menu takes the focus before or after the pause begins, and is shut with it or later.
+TEST_F(PausingTest, WhoeverHadTheFocusGetsItBackAfterTheMenu) {
+	Control *safe = add<Control>("Safe"), *menu = add<Control>("Menu"), *notes = add<Button>("Notes");
+	LineEdit *code = add<LineEdit>("Code", safe);
+	Button *go_on = add<Button>("Continue", menu);
+	SubViewport *view = add<SubViewport>("View", add<SubViewportContainer>("Screen"));
+	Button *small = add<Button>("Small", view);
+	const auto shows = [&](int p_what) {
+		return make("SCSetVisibleAction", {{"node_path", menu->get_path()}, {"what", p_what}});
+	};
+	const Variant pauses = make(PAUSE, {{"keep_running_path", menu->get_path()}}),
+				  resumes = make(PAUSE, {{"what", RESUMING}}),
+				  grabs = make("SCGrabFocusAction", {{"node_path", go_on->get_path()}}), opens = shows(0),
+				  shuts = shows(1), waits = make("SCWaitAction", {{"seconds", 0.1}}),
+				  shuts_late = make("SCSetVisibleAction",
+						  {{"node_path", menu->get_path()}, {"what", 1}, {"wait_for_previous", true}});
+	for (const Array &opening : {Array::make(pauses, opens, grabs), Array::make(opens, grabs, pauses)}) {
+		for (const Array &closing :
+				{Array::make(shuts, resumes), Array::make(resumes, shuts), Array::make(resumes, waits, shuts_late)}) {
+			menu->hide();
+			play_template(design(Array::make(state("Playing", Array(), Array::make(transition("pause", "Paused"))),
+					state("Paused", opening, Array::make(transition("resume", "Resumed"))),
+					state("Resumed", closing, Array::make(transition("pause", "Paused"))))));
+			const auto pause = [&](const std::function<void()> &p_meanwhile = {}) {
+				machine->call("send_event", "pause");
+				run(0.1);
+				EXPECT_TRUE(go_on->has_focus());
+				if (p_meanwhile) {
+					p_meanwhile();
+				}
+				machine->call("send_event", "resume");
+				run(0.3);
+			};
+			pause();
+			EXPECT_EQ(root->gui_get_focus_owner(), nullptr) << "nobody had it";
+			for (Control *owner : {(Control *)code, (Control *)small}) {
+				owner->grab_focus();
+				pause();
+				EXPECT_TRUE(owner->has_focus());
+				pause();
+				EXPECT_TRUE(owner->has_focus()) << "once more";
+			}
+			code->grab_focus();
+			pause();
+			EXPECT_TRUE(code->is_editing());
+			pause([&] { safe->hide(); });
+			EXPECT_EQ(root->gui_get_focus_owner(), nullptr) << "the panel was shut meanwhile";
+			safe->show();
+			code->grab_focus();
+			pause([&] { notes->grab_focus(); });
+			EXPECT_TRUE(notes->has_focus()) << "something else has taken it";
+			notes->release_focus();
+			run(0.1);
+			code->release_focus();
+			memdelete(machine);
+		}
+	}
+}
+
+TEST_F(PausingTest, AButtonThatKeepsTheFocusInAPauseCanGiveItUp) {
+	Button *toggle = add<Button>("Toggle");
+	toggle->grab_focus();
+	play_template(menu({{"keep_running_path", toggle->get_path()}}));
+	machine->call("send_event", "pause");
+	machine->call("send_event", "resume");
+	run(0.1);
+	EXPECT_TRUE(toggle->has_focus());
+	toggle->release_focus();
+	run(0.1);
+	EXPECT_EQ(root->gui_get_focus_owner(), nullptr);
 }
 
 TEST_F(PausingTest, QuitsInRealTime) {

@@ -289,9 +289,13 @@ func _camera_limits() -> Dictionary:
 	return limits
 
 
-# The path of the control that keys and gamepads use, empty when there is none.
+# The path of the control that keys and gamepads use once the open menus are shut, empty when there is none.
 func _focus() -> String:
-	return _there.path_of.get(_scene.get_viewport().gui_get_focus_owner(), "")
+	for control in SCMachineBase.native_helper(&"focus_owners", [_scene.get_tree()]):
+		var path: String = _there.path_of.get(control, "")
+		if path and not SceneMenus.holds(_open_menus, path):
+			return path
+	return ""
 
 
 # ---- When the game ends behind the save ----

@@ -259,10 +259,7 @@ func _limit_cameras() -> void:
 
 
 func _give_focus_back() -> void:
-	var control := _node_at(_record.focus) as Control
-	if (_record.focus and control and control.is_visible_in_tree() and control.focus_mode != Control.FOCUS_NONE
-			and not _scene.get_viewport().gui_get_focus_owner()):
-		control.grab_focus()
+	SCMachineBase.native_helper(&"put_focus_back", [_scene.get_tree(), _node_at(_record.focus) if _record.focus else null])
 
 
 # A pause that has begun since ends, unless its menu was open then, too: that stays as it is now. The machine that has paused the

@@ -2,6 +2,7 @@
 #include "common/ids.h"
 #include "kinds/action_shapes.h"
 #include "kinds/display/take_screenshot.h"
+#include "world/focus_owner.h"
 
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/dir_access.hpp>
@@ -100,39 +101,16 @@ void show_again(const Array &items, const Array &layers) {
 	show_all<CanvasLayer>(layers);
 }
 
-/// A control that is hidden loses the focus, and whoever plays with a gamepad would be stuck in the menu afterwards.
-class KeptFocus {
-	uint64_t id = 0;
-	bool shown = false;
-
-public:
-	KeptFocus() = default;
-	explicit KeptFocus(const Viewport *view) {
-		if (const Control *owner = view->gui_get_focus_owner()) {
-			id = owner->get_instance_id();
-			shown = owner->has_focus(true);
-		}
-	}
-	/// Unless another control has it by now.
-	void give_back() const {
-		Control *owner = Object::cast_to<Control>(node_of(id));
-		if (owner && owner->is_inside_tree() && owner->is_visible_in_tree() &&
-				owner->get_focus_mode_with_override() != Control::FOCUS_NONE &&
-				!owner->get_viewport()->gui_get_focus_owner()) {
-			owner->grab_focus(!shown);
-		}
-	}
-};
-
 /// The interface while a frame is drawn without it. No other code of the game runs meanwhile, so that a menu that is closed
 /// or opened for good in the same state stays so.
 struct HiddenInterface {
 	const TypedArray<CanvasItem> items;
 	const TypedArray<CanvasLayer> layers;
-	KeptFocus focus;
+	/// A control that is hidden loses it, and whoever plays with a gamepad would be stuck in the menu afterwards.
+	SCKeptFocus focus;
 
 	void hide(const Window *window) {
-		focus = KeptFocus(window);
+		focus = SCKeptFocus(focus_owner(window->get_tree()));
 		hide_the_ui(window, items, layers, false);
 	}
 	void show() const {

@@ -12,7 +12,9 @@ void SCClickToMoveAction::_bind_methods() {
 			 "keys, and Move Character does the walking. Put it after Get Input Vector in the same state, so that keys "
 			 "and clicks work side by side. Pressing a key makes it forget the click. It finds the way around walls "
 			 "where there is a navigation mesh, which Bake makes, above the view when a NavigationRegion is selected. "
-			 "Without one it walks straight.");
+			 "Without one it walks straight. A TextureRect or ColorRect as the room's background takes the clicks on "
+			 "the "
+			 "ground, so set its Mouse Filter to Ignore.");
 	setting<&K::button>("The button that is clicked, or held, to walk.");
 	setting<&K::store_in>(
 			"The direction variable Move Character reads, the same one Get Input Vector fills in from the keys.");
@@ -37,6 +39,7 @@ void SCClickToMoveAction::_bind_methods() {
 	setting<&K::arrived_event>("The event sent when it gets to a spot on the ground. Empty sends nothing.");
 	ClassDB::bind_static_method("SCClickToMoveAction", D_METHOD("_over_the_screen", "m"), &K::_over_the_screen);
 	ClassDB::bind_method(D_METHOD("_warn_click", "m", "index", "body"), &K::_warn_click);
+	ClassDB::bind_method(D_METHOD("_warn_background", "m", "index", "background"), &K::_warn_background);
 }
 
 String SCClickToMoveAction::_summary() const {
@@ -65,4 +68,12 @@ bool SCClickToMoveAction::_over_the_screen(SCMachineBase *m) {
 void SCClickToMoveAction::_warn_click(SCMachineBase *m, int index, Node *body) {
 	complain(m, index, " needs a 2D or 3D character to walk, and %s is neither.",
 			body ? name_of(body) : String("nothing"));
+}
+
+void SCClickToMoveAction::_warn_background(SCMachineBase *m, int index, Node *background) {
+	complain(m, index,
+			"%s takes the clicks on the ground. If it is the background, set its Mouse Filter to Ignore, under Mouse "
+			"in "
+			"the inspector.",
+			name_of(background));
 }

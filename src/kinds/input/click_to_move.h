@@ -25,4 +25,5 @@ public:
 	/// Whether the pointer is over the user interface, which then takes the click.
 	static bool _over_the_screen(SCMachineBase *m);
 	void _warn_click(SCMachineBase *m, int index, Node *body);
+	void _warn_background(SCMachineBase *m, int index, Node *background);
 };

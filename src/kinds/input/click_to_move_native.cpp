@@ -7,13 +7,16 @@
 #include "common/by_object.h"
 #include "common/ids.h"
 #include "common/twins.h"
+#include "design/lists.h"
 #include "kinds/input/click_to_move.h"
 #include "kinds/input/players_event.h"
 #include "kinds/steering.h"
+#include "kinds/ui/visible.h"
 #include "sc_machine.h"
 #include "world/body_notes.h"
 #include "world/input.h"
 #include "world/mouse_place.h"
+#include "world/pointer_over_ui.h"
 #include "world/velocity.h"
 #include "world/ways.h"
 
@@ -140,7 +143,14 @@ bool is_to_be_used(const Node *thing, int64_t targets, int64_t uses) {
 	return layer.get_type() != Variant::NIL && !((int64_t)layer & targets) && (int64_t)layer & uses;
 }
 
+/// The machines that have led somebody by a click.
+SCByObject<bool> &led_by_clicks() {
+	static auto *const machines = new SCByObject<bool>;
+	return *machines;
+}
+
 void take_click(SCMachineBase *machine, Object *action, Dictionary memory) {
+	led_by_clicks().of(machine->get_instance_id()) = true;
 	Node *body = machine_target(machine);
 	const int64_t targets = SC_SETTING(action, targets), uses = SC_SETTING(action, uses);
 	Node *thing = targets | uses ? node_under_mouse(body, targets | uses) : nullptr;
@@ -172,17 +182,46 @@ bool is_for_others(SCMachineBase *machine, Object *action) {
 	return is_beside_view(machine->get_viewport()) || action->call(SC_NAME("_over_the_screen"), machine);
 }
 
+/// Whether a machine opens and shuts it, or what it is in.
+bool is_menu(Control *control) {
+	const Array machines = SCMachine::machines_in_the_scene();
+	for (SCMachine *machine : live_in<SCMachine>(machines)) {
+		const Array states = machine->all_states();
+		for (const SCMachineState *state : live_in<SCMachineState>(states)) {
+			for (const SCSetVisibleAction *action : live_in<SCSetVisibleAction>(state->actions)) {
+				const Node *shown = node_for_path(machine, action->node_path);
+				if (shown && is_at_or_under(control, shown)) {
+					return true;
+				}
+			}
+		}
+	}
+	return false;
+}
+
+/// The picture of a room may take each click. Once one has led somewhere, others are meant for what takes them.
+void warn_of_background(SCMachineBase *machine, Object *action, int index) {
+	if (led_by_clicks().find(machine->get_instance_id())) {
+		return;
+	}
+	Control *background = background_taking_click(machine->get_viewport());
+	if (background && !is_menu(background)) {
+		action->call(SC_NAME("_warn_background"), machine, index, background);
+	}
+}
+
 /// Takes a new click, or lets a held button drag the goal along. True for a click.
 ///
 /// Somebody who stands still follows only a press that began on the ground, since another one may have been meant for a
 /// button of the interface.
-bool follow_button(SCMachineBase *machine, Object *action, Dictionary memory, Node *body) {
+bool follow_button(SCMachineBase *machine, Object *action, int index, Dictionary memory, Node *body) {
 	const StringName button = SC_SETTING(action, button);
 	if (input_just_pressed(machine, button)) {
 		if (!is_for_others(machine, action)) {
 			take_click(machine, action, memory);
 			return true;
 		}
+		warn_of_background(machine, action, index);
 		memory.erase(leads());
 	}
 	if (!input_is_held(button)) {
@@ -246,7 +285,7 @@ void step(SCMachineBase *machine, Object *action, int index, Body *body, bool cl
 		memory.erase(wrote());
 		return;
 	}
-	clicked |= follow_button(machine, action, memory, body);
+	clicked |= follow_button(machine, action, index, memory, body);
 	// Whoever watches the variable for what was clicked on can do anything.
 	if (!machine->still_here() || machine_target(machine) != body) {
 		return;

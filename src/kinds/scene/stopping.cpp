@@ -6,6 +6,7 @@
 #include "common/nodes.h"
 #include "common/unloading.h"
 #include "sc_machine.h"
+#include "world/focus_owner.h"
 #include "world/mouse_owner.h"
 #include "world/passing.h"
 
@@ -162,7 +163,8 @@ static bool ends_with_absence = false;
 bool is_paused_by_game(const SceneTree *tree) { return tree->is_paused() && !ends_with_absence; }
 
 void SCPauseGameAction::pause(SceneTree *tree, SCMachineBase *machine) {
-	if (!is_paused_by_game(tree)) {
+	const bool is_first = !is_paused_by_game(tree);
+	if (is_first) {
 		pauses.clear();
 	}
 	const uint64_t id = machine->get_instance_id();
@@ -172,6 +174,7 @@ void SCPauseGameAction::pause(SceneTree *tree, SCMachineBase *machine) {
 	}
 	ends_with_absence = false;
 	tree->set_pause(true);
+	keep_focus_for_after_pause(tree, is_first);
 }
 
 void SCPauseGameAction::resume(SceneTree *tree) {
@@ -180,6 +183,7 @@ void SCPauseGameAction::resume(SceneTree *tree) {
 	}
 	// First of all, since a machine that wakes may pause the game again.
 	give_back_mouse(MouseUse::PAUSE_MENU);
+	give_focus_back_after_pause(tree);
 	ends_with_absence = false;
 	tree->set_pause(false);
 	pauses.clear();

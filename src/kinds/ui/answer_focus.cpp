@@ -6,6 +6,7 @@
 #include "common/loops.h"
 #include "common/names.h"
 #include "common/nodes.h"
+#include "world/focus_owner.h"
 #include "world/input.h"
 #include "world/pointer_over_ui.h"
 
@@ -15,11 +16,6 @@
 #include <godot_cpp/classes/viewport.hpp>
 
 #include <algorithm>
-
-static bool takes_focus(const Control *p_control) {
-	return p_control && p_control->is_visible_in_tree() && !p_control->is_queued_for_deletion() &&
-			p_control->get_focus_mode_with_override() != Control::FOCUS_NONE;
-}
 
 static bool is_typed_in(const Control *p_control) {
 	const LineEdit *line = Object::cast_to<LineEdit>(p_control);

@@ -2,6 +2,7 @@
 #include "common/ids.h"
 #include "kinds/action_shapes.h"
 #include "kinds/ui/focus.h"
+#include "world/focus_owner.h"
 #include "world/input.h"
 
 #include <godot_cpp/classes/line_edit.hpp>
@@ -49,7 +50,7 @@ void focus_later(const Control *control) {
 			return;
 		}
 		if (!wanted->has_focus()) {
-			wanted->grab_focus();
+			give_focus(wanted);
 		} else if (LineEdit *line = Object::cast_to<LineEdit>(wanted)) {
 			line->edit();
 		}
@@ -94,7 +95,7 @@ private:
 		scroll_later(control);
 		const bool must_wait = must_wait_for_focus(control);
 		if (!must_wait) {
-			control->grab_focus();
+			give_focus(control);
 		}
 		if (must_wait || Object::cast_to<LineEdit>(control)) {
 			focus_later(control);
