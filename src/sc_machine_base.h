@@ -90,8 +90,6 @@ struct SCWayHere {
 	uint64_t since = 0;
 	/// An action of the run, or of one inside it, has asked for another scene, which is to come.
 	bool leads_out = false;
-	/// How many talks the player has had since that game was saved.
-	uint8_t talks = 0;
 
 	static uint32_t new_save_number() {
 		static uint32_t newest = 0;
@@ -173,9 +171,8 @@ public:
 	/// it, know the game from now on. They do until others lead their machine on. Gives the save numbers by which they
 	/// know it.
 	Array _core_note_save();
-	/// Asked as the machine leads out of the scene: the game that was saved on the way there; 0 for none, or when the
-	/// story has gone on since. p_is_end: the whole game ends there.
-	int64_t _core_save_number(bool p_is_end) const;
+	/// Asked as the machine leads out of the scene: the game that was saved on the way there; 0 for none.
+	int64_t _core_save_number() const;
 	/// The save numbers that the ways know which the machine is on.
 	Array _core_save_numbers();
 	/// Has the machine come back from the way on which that game was saved; false when it isn't on that. 0 has it come

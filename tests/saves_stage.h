@@ -5,6 +5,7 @@
 
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/file_access.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
 
 namespace stage {
 
@@ -27,9 +28,16 @@ protected:
 
 class SavingScenesTest : public WithSaves<ScenesStage> {
 protected:
+	/// As the program does.
+	void begin_at_title() {
+		ResourceLoader::get_singleton()
+				->load("res://addons/tallowmere/runtime/tallowmere_way_in.gd")
+				->set("_files", Array::make(TITLE));
+		change(TITLE);
+	}
 	/// In a game that has just begun and knows of nothing.
 	void load_the_next_day(const char *p_scene) {
-		change(TITLE);
+		begin_at_title();
 		change(p_scene);
 		act(SAVING, doing(LOAD_THE_SCENE));
 	}

@@ -20,13 +20,20 @@
 
 // ---- What is over ----
 
+/// An action may have another machine save the game, which is done once. Whoever saves the scene itself is told that it has worked.
+static bool is_done_just_now(const SCRun::Action &p_action, const SCActionFacts &p_facts) {
+	const SCMachineAction *action = p_facts.action;
+	return p_action.entered && action && action->finishes_as_it_starts() && !action->_saves_the_scene() &&
+			!action->_loads_the_scene();
+}
+
 bool SCRun::is_over(uint32_t p_index) const {
 	const Action &action = actions[p_index];
 	const SCActionFacts &facts = list->actions[p_index];
 	if (facts.is_outside_of_scene) {
 		return false;
 	}
-	if (action.was_over || !action.finished || facts.is_off()) {
+	if (action.was_over || !(action.finished || is_done_just_now(action, facts)) || facts.is_off()) {
 		return action.was_over;
 	}
 	const auto is_about_it = [p_index](const auto &p_each) { return p_each.index == p_index; };

@@ -175,8 +175,6 @@ struct SCWayBack {
 	std::vector<SCKeptState> states;
 	/// The states that it was in on the way there.
 	std::vector<Ref<SCMachineState>> led_there;
-	/// The player is asked or told something there once more.
-	bool asks_again = false;
 };
 
 /// What stood in the place of a run before, with all that went on inside; see machine/way_back.cpp.

@@ -70,7 +70,6 @@ static void note_question(const SCRun &p_run, SCWayHere &r_way_here) {
 	for (size_t i = 0; i < p_run.actions.size() && r_way_here.save_number; i++) {
 		if (p_run.actions[i].entered && asks_the_player(p_run.list->actions[i])) {
 			r_way_here.save_number = p_run.actions[i].finished ? r_way_here.save_number : 0;
-			r_way_here.talks += r_way_here.talks < UINT8_MAX;
 		}
 	}
 }
@@ -92,7 +91,6 @@ SCWayHere SCMachineBase::led_by(const StringName &p_event, const SCRun *p_run) {
 		if (teller) {
 			way_here = {SCLedBy::OTHERS, teller->way_here.save_number, Telling::now->machine.get_instance_id(),
 					teller->way_here.since};
-			way_here.talks = teller->way_here.talks;
 		}
 		const SCMachineState *from = p_run ? p_run->state.ptr() : current_state;
 		way_here.from = from ? (uint64_t)from->get_instance_id() : 0;
@@ -256,9 +254,7 @@ bool SCMachineBase::WaySearch::find(SCRun *p_run, const std::vector<SCFormerStat
 	}
 	for (; !here.empty(); here.pop_back()) {
 		const SCFormerState &before = *here.back();
-		const bool asks_anew = p_run->may_ask_again && has_a_question(before);
-		if (before.left == SCFormerState::BY_OTHERS || asks_anew) {
-			asks_again |= asks_anew;
+		if (before.left == SCFormerState::BY_OTHERS || (p_run->may_ask_again && has_a_question(before))) {
 			note_all();
 			states.insert(states.end(), before.states.begin(), before.states.end());
 			return true;
@@ -301,9 +297,6 @@ Dictionary SCMachineBase::_core_doing_on_return(const Array &p_menus) {
 		led_there.push_back(each.state->state_name);
 	}
 	doing["led_there"] = led_there;
-	if (back.asks_again) {
-		doing["asks_again"] = true;
-	}
 	return doing;
 }
 
@@ -433,9 +426,8 @@ void SCMachineBase::note_save(SCRun *p_run, Array &r_games) {
 	if (r_games.has(way_here.save_number)) {
 		return;
 	}
-	if (!way_here.save_number || way_here.talks) {
+	if (!way_here.save_number) {
 		way_here.save_number = SCWayHere::new_save_number();
-		way_here.talks = 0;
 	}
 	r_games.push_back(way_here.save_number);
 	// The machine may also have another one end the game.
@@ -460,10 +452,7 @@ Array SCMachineBase::_core_note_save() {
 	return games;
 }
 
-int64_t SCMachineBase::_core_save_number(bool p_is_end) const {
-	// One talk is a farewell.
-	return calling && calling->way_here.talks <= (p_is_end ? 1 : 0) ? calling->way_here.save_number : 0;
-}
+int64_t SCMachineBase::_core_save_number() const { return calling ? calling->way_here.save_number : 0; }
 
 Array SCMachineBase::_core_save_numbers() {
 	Array games;
@@ -481,9 +470,6 @@ bool SCMachineBase::_core_turn_back_from(int64_t p_save_number, bool p_asks_agai
 		run->turns_back = p_save_number && run->way_here.save_number == p_save_number && needs_way_back();
 		run->may_ask_again = run->turns_back && p_asks_again;
 		turns_back |= run->turns_back;
-	}
-	if (turns_back && p_asks_again && !WaySearch(this).find(runs.root(), former)) {
-		return _core_turn_back_from(0, false);
 	}
 	return turns_back;
 }

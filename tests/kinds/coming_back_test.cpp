@@ -2464,7 +2464,6 @@ TEST_F(ComingBackTest, WhoSavesAndEndsTheGameDoesntEndItAgain) {
 
 // Nobody stands there who could be led back, so it is told on from what the player did last.
 TEST_F(ComingBackTest, AStoryIsToldOnFromWhereItWasSaved) {
-	script("tallowmere_scene_arrival.gd")->set("first_file", TITLE);
 	const Ref<Resource> saves = make(SAVING, doing(SAVE_THE_SCENE)), leaves = make(CHANGE, {{"scene_path", TITLE}}),
 						pays = make(
 								"SCSetVariableAction", {{"variable_name", "gold"}, {"operation", 1}, {"value", 10}}),

@@ -1120,8 +1120,7 @@ TEST_F(SavingScenesTest, WhoSavedTheSceneDoesntSaveItAgain) {
 	send("Menu", "leave");
 	run(0.1);
 	ASSERT_EQ(running(), "Title");
-	change(path);
-	act(SAVING, doing(LOAD_THE_SCENE));
+	load_the_next_day(path);
 	run(0.1);
 	EXPECT_EQ(heard(), DONE);
 	ASSERT_EQ(running(), "Inn");

@@ -159,22 +159,17 @@ TEST_F(ScreenTest, TheScreenFadesOutAndInAgainInRealSeconds) {
 	}
 }
 
-TEST_F(ScreenTest, WhoeverAPauseHoldsGoesOnAfterIt) {
-	// The fade ends by itself, or another one takes its place.
-	for (const bool is_replaced : {false, true}) {
+// Who dies may be switched off, and is still to lead to his game over.
+TEST_F(ScreenTest, WhoeverIsHeldHearsThatItIsOver) {
+	for (const bool is_paused : {false, true}) {
 		fade(OUT, 0.2);
-		Node *const held = machine;
 		run(0.1);
-		tree->set_pause(true);
-		if (is_replaced) {
-			fade(IN, 0);
-		}
-		machine = held;
+		tree->set_pause(is_paused);
+		machine->set("process_mode", is_paused ? Node::PROCESS_MODE_INHERIT : Node::PROCESS_MODE_DISABLED);
+		EXPECT_FALSE(is_done()) << is_paused;
 		run(0.3);
-		EXPECT_FALSE(is_done()) << is_replaced;
+		EXPECT_TRUE(is_done()) << is_paused;
 		tree->set_pause(false);
-		run(2 * FRAME);
-		EXPECT_TRUE(is_done()) << is_replaced;
 		fade(IN, 0);
 	}
 }

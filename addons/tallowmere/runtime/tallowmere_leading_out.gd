@@ -27,7 +27,7 @@ static func begin(machine: Variant) -> void:
 # These pauses have ended on the way, and the player doesn't come back into their menus.
 static func note_pauses(pauses: Array) -> void:
 	SceneMenus.ended_pauses += pauses
-	var back := SceneMenus.back_from_pause(machines())
+	var back := SceneMenus.back_from_pause(SceneMenus.pauses(), machines())
 	for machine in back:
 		if not back[machine]:
 			note(machine)

@@ -11,6 +11,7 @@ const CarryOver := preload("tallowmere_carry_over.gd")
 const Doorway := preload("tallowmere_doorway.gd")
 const Story := preload("tallowmere_story.gd")
 const Warnings := preload("tallowmere_warnings.gd")
+const WayIn := preload("tallowmere_way_in.gd")
 # It takes long to load, and a game that has left no scene behind doesn't need it.
 const SCENE_RETURN := "res://addons/tallowmere/runtime/tallowmere_scene_return.gd"
 
@@ -21,14 +22,13 @@ static var begins_again := false
 # What saves the scene that comes, once all is in it.
 static var saved_early: Array[Callable] = []
 
-# The scene with which the program began.
-static var first_file := ""
-
 # The scene that the story has come to, by its id, and its file.
 static var _running := 0
 static var _file := ""
 # The frame in which it came.
 static var _came_in := 0
+# Whether it is the one with which the program began.
+static var is_first := true
 
 
 # ---- By a script ----
@@ -38,14 +38,15 @@ static func follow(scene: Node) -> void:
 	var root := scene.get_tree().root
 	if not root.child_entered_tree.is_connected(_hear_of):
 		root.child_entered_tree.connect(_hear_of)
-		first_file = scene.scene_file_path
 		_come_to(scene)
 
 
 static func _come_to(scene: Node) -> void:
+	is_first = _running == 0
 	_running = scene.get_instance_id()
 	_file = scene.scene_file_path
 	_came_in = Engine.get_process_frames()
+	WayIn.lead_to(_file)
 
 
 # Whether it runs for two frames at most.

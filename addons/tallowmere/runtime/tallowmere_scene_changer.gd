@@ -31,8 +31,8 @@ enum Phase { FADES_OUT, LOADS, SWAPS }
 
 # The change that is under way.
 static var _changing: Node
-# The machine that has loaded a game into the running scene in this frame, and its state then.
-static var _stays := []
+# The machine that has loaded a game into the running scene in this frame.
+static var _stays: Node
 
 var _tree: SceneTree
 var _path: String
@@ -46,13 +46,11 @@ var _then: Callable
 var _began_paused: bool
 var _answer: Answer
 var _machine: Variant
-# The state in which that machine asked.
-var _state: Resource
-# The node that it works on, by id. Both go with their scene.
-var _leader := 0
-# The number of the game that was saved on the way here, if there is one, and whether that ends now.
+# The nodes that it works on, and those that have had it lead on, by id. All may go with their scene.
+var _leaders := []
+# The number of the game that was saved on the way here, if there is one, and whether the machine outlives the scene.
 var _save_number := 0
-var _is_end := false
+var _outlives_scene := false
 # The record of a saved game that is loaded there, and what puts it into the scene.
 var _loaded := {}
 var _put_back: Callable
@@ -69,7 +67,7 @@ static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: 
 	if (SceneReturn.beginning_anew and is_same(machine, SceneReturn.beginning_anew)
 			and _turns_away(machine, scene.resource_path if scene else path)):
 		return answer
-	if _stays and is_same(machine, _stays[0]) and _state_of(machine) == _stays[1]:
+	if _stays and is_same(machine, _stays):
 		return answer
 	LeadingOut.begin(machine)
 	if Root.has(tree, _changing):
@@ -85,10 +83,10 @@ static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: 
 
 
 # Called when a game is loaded that was saved in another scene. A change that leads there already takes it along, and so does any
-# that the machine asks for in the same state: a player who continues a game wants to see it fade, and not to go elsewhere.
+# that the machine asks for: a player who continues a game wants to see it fade, and not to go elsewhere.
 static func go_into_saved(machine: Node, record: Dictionary, put_back: Callable) -> void:
 	var tree := machine.get_tree()
-	if not Root.has(tree, _changing) or not (_changing._file() == record.scene or _changing._is_asked_for_by(machine)):
+	if not Root.has(tree, _changing) or not (_changing._file() == record.scene or is_same(machine, _changing._machine)):
 		call_off()
 		_begin(tree)
 		_changing._lead_to(record.scene, null, 0.0, Color.BLACK, null, &"", &"", false, machine, Callable(), Answer.new())
@@ -100,8 +98,8 @@ static func go_into_saved(machine: Node, record: Dictionary, put_back: Callable)
 
 # Called when a game is loaded into the running scene: a Change Scene behind that has no change left to lend its fade to.
 static func stay(machine: Node) -> void:
-	_stays = [machine, _state_of(machine)]
-	_stays.clear.call_deferred()
+	_stays = machine
+	(func(): _stays = null).call_deferred()
 
 
 # The changer is ready at the end of the frame, so the machine that asks can finish what it does.
@@ -146,7 +144,7 @@ static func call_off() -> void:
 func _lead_to(path: String, scene: PackedScene, fade_seconds: float, fade_colour: Color, loading_screen: PackedScene,
 		progress_variable: StringName, spot: StringName, is_restart: bool, machine: Variant, then: Callable,
 		answer: Answer) -> void:
-	var takes_loaded_along := not _loaded.is_empty() and _is_asked_for_by(machine)
+	var takes_loaded_along := not _loaded.is_empty() and is_same(machine, _machine)
 	_path = path
 	_scene = scene
 	_fade_seconds = fade_seconds
@@ -157,11 +155,9 @@ func _lead_to(path: String, scene: PackedScene, fade_seconds: float, fade_colour
 	_then = then
 	_answer = answer
 	_machine = machine
-	_state = _state_of(machine)
-	var leader: Node = machine.target if is_instance_valid(machine) and machine is SCMachine else null
-	_leader = leader.get_instance_id() if leader else 0
-	_is_end = _leads_out_of_game()
-	_save_number = machine._core_save_number(_is_end) if is_instance_valid(machine) and machine is SCMachineBase else 0
+	_leaders = _who_leads_with(machine)
+	_save_number = machine._core_save_number() if is_instance_valid(machine) and machine is SCMachineBase else 0
+	_outlives_scene = _save_number and _tree.current_scene and not _tree.current_scene.is_ancestor_of(machine)
 	_cover.color = fade_colour
 	if takes_loaded_along:
 		_lead_to_loaded()
@@ -175,23 +171,18 @@ func _lead_to_loaded() -> void:
 	_then = Callable()
 
 
-# In the same state as before.
-func _is_asked_for_by(machine: Variant) -> bool:
-	return is_same(machine, _machine) and _state and _state == _state_of(machine)
-
-
-static func _state_of(machine: Variant) -> Resource:
-	return machine.running_state() if is_instance_valid(machine) and machine is SCMachineBase else null
+# That machine, and those that have had it do so.
+static func _who_leads_with(machine: Variant) -> Array:
+	var leaders := []
+	while is_instance_valid(machine) and machine is SCMachine and not leaders.has(machine):
+		leaders.append(machine)
+		machine = machine._core_asked_by()
+	return leaders.map(func(each): return each.target.get_instance_id() if each.target else 0)
 
 
 # Where it leads.
 func _file() -> String:
 	return _scene.resource_path if _scene else _path
-
-
-# To the title; and a game with a player has one in each of its scenes.
-func _leads_out_of_game() -> bool:
-	return _file() == SceneArrival.first_file or (_tree.current_scene and Doorway.players_in(_tree.current_scene))
 
 
 func _ready() -> void:
@@ -230,7 +221,7 @@ func _ready() -> void:
 		_answer.failed.emit()
 	SCMachineBase.native_helper(&"note_scene_begins", [])
 	if is_there:
-		SCMachineBase.native_helper(&"leave_darkness_behind", [_tree, _leader])
+		SCMachineBase.native_helper(&"leave_darkness_behind", [_tree, _leaders])
 	# A loading screen is still seen when all is loaded.
 	_uncover.call_deferred()
 
@@ -323,8 +314,7 @@ func _swap(next: Node) -> void:
 		Story.begin_again()
 		_spot = Story.spot
 	else:
-		if _save_number and not Doorway.players_in(next):
-			SceneSave.end_game(_save_number, _is_end)
+		SceneSave.note_way_out(_save_number, _file(), _spot, _outlives_scene)
 		SceneSave.leave(_tree.current_scene)
 		Story.spot = _spot
 	next.tree_entered.connect(_arrive.bind(next), CONNECT_ONE_SHOT)

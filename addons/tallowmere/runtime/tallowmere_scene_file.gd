@@ -14,9 +14,15 @@ const ProjectFiles := preload("tallowmere_project_files.gd")
 # open menus, what lies on the floor, the travellers that it sets up by itself, and how it was outside. In a saved game, also the
 # records of scenes that were left before, and what the scene began with. `camera_limits` are those of travellers' cameras by
 # their paths, `focus` is the path of the control that had it, and `came_from` the file of the scene that was left for this one.
+# `way_out`: where the player was led on to behind the save.
 const SCENE := {"scene": TYPE_STRING, "gone": TYPE_ARRAY, "nodes": TYPE_DICTIONARY, "open_menus": TYPE_ARRAY,
 		"loot": TYPE_ARRAY, "travellers": TYPE_ARRAY, "camera_limits": TYPE_DICTIONARY, "left_behind": TYPE_ARRAY,
-		"beginning": TYPE_DICTIONARY, "outside": TYPE_DICTIONARY, "focus": TYPE_STRING, "came_from": TYPE_STRING}
+		"beginning": TYPE_DICTIONARY, "outside": TYPE_DICTIONARY, "focus": TYPE_STRING, "came_from": TYPE_STRING,
+		"way_out": TYPE_DICTIONARY}
+# The file of the next scene, empty when the program ended there, the spot at which the player arrives, and whether a machine that
+# is in no scene has led him there. And what is different in the scene when that was the way out of the game.
+const WAY_OUT := {"to": TYPE_STRING, "spot": TYPE_STRING_NAME, "is_led_from_outside": TYPE_BOOL, "nodes": TYPE_DICTIONARY,
+		"open_menus": TYPE_ARRAY, "outside": TYPE_DICTIONARY}
 # tallowmere_outside.gd
 const OUTSIDE := {"music": TYPE_ARRAY, "bus": TYPE_STRING_NAME, "fade_seconds": TYPE_FLOAT, "loop": TYPE_BOOL,
 		"first_loudness": TYPE_FLOAT, "loudness": TYPE_FLOAT, "pitch": TYPE_FLOAT, "held": TYPE_BOOL, "muted": TYPE_BOOL,
@@ -50,7 +56,7 @@ const NODE := {
 	"states": TYPE_ARRAY, "around": TYPE_ARRAY, "way": TYPE_ARRAY, "outside_since": TYPE_INT, "actions": TYPE_DICTIONARY,
 	"came_from": TYPE_DICTIONARY, "asked_by": TYPE_DICTIONARY, "kept": TYPE_DICTIONARY, "answers": TYPE_DICTIONARY,
 	"waits": TYPE_DICTIONARY, "gathered": TYPE_DICTIONARY, "times": TYPE_DICTIONARY,
-	"paused": TYPE_BOOL, "ways": TYPE_DICTIONARY, "turned_back": TYPE_BOOL, "behind_save": TYPE_ARRAY,
+	"paused": TYPE_BOOL, "paused_in": TYPE_STRING_NAME, "ways": TYPE_DICTIONARY, "turned_back": TYPE_BOOL, "behind_save": TYPE_ARRAY,
 	"seen": TYPE_DICTIONARY, "values": TYPE_DICTIONARY, "is_to_begin": TYPE_BOOL, "knows_values": TYPE_BOOL,
 	"unheard_death": TYPE_BOOL,
 }
@@ -84,10 +90,10 @@ static func read(path: String) -> Dictionary:
 	return record
 
 
-# Whether the saved scene is one of the project's, and still there.
-static func is_there(record: Dictionary) -> bool:
-	return (SCMachineBase.native_helper(&"lies_in_project", [record.scene])
-			and ResourceLoader.exists(record.scene, "PackedScene"))
+# Whether the scene is one of the project's, and still there.
+static func is_there(scene_file: String) -> bool:
+	return (SCMachineBase.native_helper(&"lies_in_project", [scene_file])
+			and ResourceLoader.exists(scene_file, "PackedScene"))
 
 
 # ---- Items ----
@@ -114,6 +120,9 @@ static func _parts_of(record: Dictionary) -> Array:
 	parts += record.nodes.values().map(func(about): return [about, NODE])
 	parts += record.loot.map(func(about): return [about, LOOT])
 	parts += record.travellers.map(func(about): return [about, TRAVELLER])
+	if record.way_out:
+		parts += [[record.way_out, WAY_OUT], [record.way_out.outside, OUTSIDE]]
+		parts += record.way_out.nodes.values().map(func(about): return [about, NODE])
 	if record.beginning:
 		parts.append([record.beginning, BEGINNING])
 	for row in record.beginning.get("arrived", []):
@@ -138,10 +147,19 @@ static func _unknown_in(record: Dictionary) -> Array:
 
 static func _is_record(record: Variant) -> bool:
 	return (_fits_whole(record, SCENE) and _fits(record.outside, OUTSIDE)
-			and record.gone.all(_is_name) and record.nodes.keys().all(_is_name)
-			and record.nodes.values().all(_is_node) and record.open_menus.all(_is_name) and record.loot.all(_is_loot)
+			and record.gone.all(_is_name) and _are_nodes(record.nodes) and record.open_menus.all(_is_name)
+			and record.loot.all(_is_loot) and (not record.way_out or _is_way_out(record.way_out))
 			and record.travellers.all(func(about): return _fits_whole(about, TRAVELLER))
 			and record.left_behind.all(_is_record) and (not record.beginning or _is_beginning(record.beginning)))
+
+
+static func _is_way_out(about: Dictionary) -> bool:
+	return (_fits_whole(about, WAY_OUT) and _fits(about.outside, OUTSIDE) and _are_nodes(about.nodes)
+			and about.open_menus.all(_is_name))
+
+
+static func _are_nodes(notes: Dictionary) -> bool:
+	return notes.keys().all(_is_name) and notes.values().all(_is_node)
 
 
 static func _is_beginning(about: Dictionary) -> bool:

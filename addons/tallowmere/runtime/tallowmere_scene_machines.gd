@@ -20,7 +20,6 @@ static func note(machine: Node, about: Dictionary, path_of: Dictionary, turns_ba
 		var doing := SceneMenus.doing_on_return(machine)
 		about.merge(doing)
 		about.erase("led_there")
-		about.erase("asks_again")
 		var seen := SceneMenus.seen_on_return(machine, doing)
 		for node in seen:
 			if path_of.has(node):

@@ -11,14 +11,14 @@ const SceneNodes := preload("tallowmere_scene_nodes.gd")
 static var ended_pauses := []
 
 
-# Which machines come back otherwise than as they are, since the game is paused: machine -> the pause that it begins anew, or
-# nothing when it is back where it was before. `users`: the machines that save the game, or lead out of the scene.
+# Which machines come back otherwise than as they are, since they have paused the game: machine -> the pause that it begins anew,
+# or nothing when it is back where it was before. `users`: the machines that save the game, or lead out of the scene.
 #
 # A machine that lets the player choose for another one does so once more, or the other would wait for ever. But the menu in which
 # the game is saved is shut, and a machine that waits for that is back where it was before, too.
-static func back_from_pause(users: Array) -> Dictionary:
+static func back_from_pause(those: Array, users: Array) -> Dictionary:
 	var back := {}
-	for pause in pauses():
+	for pause in those:
 		var asker = pause.asked_by if is_instance_valid(pause.asked_by) else null
 		var is_page: bool = back.has(asker) and not back[asker]
 		var is_answer: bool = asker and not is_page and not _is_menu_of(pause.machine, users)

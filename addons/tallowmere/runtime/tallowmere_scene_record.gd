@@ -48,8 +48,7 @@ static func of(scene: Node) -> Dictionary:
 # Also of the travellers. `saving`: the machine that saves the game, and `games` the save numbers by which the game is known to
 # machines that may end it. `ends` gets what is different when they do.
 static func for_saving(scene: Node, saving: Variant, games: Array, ends: Dictionary) -> Dictionary:
-	var record = _begin(scene, true, saving)
-	record._games = games
+	var record = _begin(scene, true, saving, games)
 	var all: Dictionary = record._note_scene()
 	ends.merge(record._note_ends())
 	record._origins.forget()
@@ -58,21 +57,24 @@ static func for_saving(scene: Node, saving: Variant, games: Array, ends: Diction
 
 # The same once a saved game was loaded.
 static func ends_of(scene: Node) -> Dictionary:
-	var record = _begin(scene, true)
-	for machine in record._machines:
-		record._games += machine._core_save_numbers()
+	var games := []
+	for machine in SCMachine.machines_in_the_scene():
+		games += machine._core_save_numbers()
+	var record = _begin(scene, true, null, games)
 	var ends: Dictionary = record._note_ends()
 	record._origins.forget()
 	return ends
 
 
-static func _begin(scene: Node, with_travellers: bool, saving: Variant = null) -> RefCounted:
+static func _begin(scene: Node, with_travellers: bool, saving: Variant = null, games := []) -> RefCounted:
 	var record = new()
 	record._scene = scene
+	record._games = games
 	if is_instance_valid(saving):
 		record._saving = saving
 	record._turning_back = LeadingOut.machines()
-	var pausing := SceneMenus.back_from_pause(record._turning_back + [saving])
+	var others := SceneMenus.pauses().filter(func(pause): return not record._goes_on_in(pause))
+	var pausing := SceneMenus.back_from_pause(others, record._turning_back + [saving])
 	for machine in pausing:
 		if pausing[machine]:
 			record._pausing_anew[machine] = pausing[machine]
@@ -86,7 +88,7 @@ func _note_scene() -> Dictionary:
 	var nodes := _note_all()
 	return {"scene": _scene.scene_file_path, "gone": _gone(), "nodes": nodes, "open_menus": _open_menus,
 			"loot": SceneLoot.noted(_scene), "travellers": SceneTravellers.noted(_scene), "camera_limits": _camera_limits(),
-			"focus": _focus(), "left_behind": [], "beginning": {}, "came_from": Story.came_from,
+			"focus": _focus(), "left_behind": [], "beginning": {}, "came_from": Story.came_from, "way_out": {},
 			"outside": Outside.noted(_scene, _changed_by_others(nodes))}
 
 
@@ -177,11 +179,24 @@ static func _announced_by(warning: Node) -> Dictionary:
 	return about
 
 
+# On the way on which the game is saved. Such a machine goes on behind that, also in a pause: a night in which the hero sleeps, or
+# the button of a menu that saves.
+func _is_behind_save(machine: SCMachine) -> bool:
+	return not _turning_back.has(machine) and machine._core_save_numbers().any(_games.has)
+
+
+# A night, or a "You win!" that saves and goes on by itself, is no menu: since its pause began, nobody has led the machine on.
+func _goes_on_in(pause: Dictionary) -> bool:
+	return _is_behind_save(pause.machine) and pause.machine._core_states_since(pause.since)
+
+
 # The menu will be shut, but what machines outside of it wrote there is there, and its machines know what they knew.
 func _note_in_menu(path: String) -> Dictionary:
 	var node: Node = _now[path]
 	var about := {}
-	if node is SCMachine:
+	if node is SCMachine and _is_behind_save(node):
+		SceneMachines.note(node, about, _everybody.path_of, false)
+	elif node is SCMachine:
 		SceneMachines.note_values(node, about, _everybody.path_of)
 	elif _written_by_others.has(node):
 		about = SCMachineBase.native_helper(&"differences", [node, _origins.twin_of(path, node)])
@@ -200,10 +215,13 @@ func _note(path: String) -> Dictionary:
 	SceneTouches.note(node, about, _everybody.path_of)
 	if node is SCMachine:
 		SceneMachines.note(node, about, _everybody.path_of, _turning_back.has(node), _pausing_anew.get(node, {}))
+		for pause in SceneMenus.pauses():
+			if pause.machine == node and _goes_on_in(pause):
+				about.paused_in = pause.state.state_name
 		if node == _saving and about.has("way"):
 			about.way = _without_rounds(about.way)
 		# Other machines may have saved another game.
-		if about.has("behind_save") and not node._core_save_numbers().any(_games.has):
+		if about.has("behind_save") and not _is_behind_save(node):
 			about.erase("behind_save")
 	return about
 
@@ -300,8 +318,7 @@ func _note_end(leading_out: Array) -> Dictionary:
 	for path in _now if _open_menus else {}:
 		if SceneMenus.holds(_open_menus, path):
 			nodes[path] = _note(path)
-	var end := {"nodes": nodes, "open_menus": _open_menus, "outside": Outside.noted(_scene, _changed_by_others(nodes)),
-			"asks_again": leading_out.any(func(machine): return SceneMenus.doing_on_return(machine).has("asks_again"))}
+	var end := {"nodes": nodes, "open_menus": _open_menus, "outside": Outside.noted(_scene, _changed_by_others(nodes))}
 	for machine in leading_out:
 		machine._core_turn_back_from(0, false)
 	_turning_back = others

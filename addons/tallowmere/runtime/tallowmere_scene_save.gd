@@ -42,10 +42,11 @@ const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const SceneRecord := preload("tallowmere_scene_record.gd")
 const SceneReturn := preload("tallowmere_scene_return.gd")
 const Story := preload("tallowmere_story.gd")
+const WayIn := preload("tallowmere_way_in.gd")
 # It preloads this script, so it is loaded when it is needed.
 const SCENE_CHANGER := "res://addons/tallowmere/runtime/tallowmere_scene_changer.gd"
 
-# File of a saved game -> what is to be different in it when the game ends behind that; see `ends_of`.
+# File of a game that was saved in the running scene -> what is different in it when the game ends behind that; see `ends_of`.
 static var _ends := {}
 # File of variables that were saved just now -> what was in it before, until its scene is saved, too, or the frame ends.
 static var _before := {}
@@ -122,23 +123,32 @@ static func _are_players_beaten(scene: Node) -> bool:
 static func quit(machine: Node) -> void:
 	LeadingOut.note(machine)
 	LeadingOut.take_ways_on([machine])
-	end_game(machine._core_save_number(true), true)
+	note_way_out(machine._core_save_number(), "", &"", false)
 
 
-# A machine that saves the game and then leads out of it isn't to do so again when the game is loaded. All else stays as it was
-# saved. But one that only leads on to the next scene may do that once more: no player wants to hear the last talk again.
-# `is_end`: the whole game ends.
-static func end_game(save_number: int, is_end: bool) -> void:
+# Called as a machine leads the player on. `save_number`: the game that was saved on its way there, if there is one. The saved game
+# then knows where to: see `_settle_way_out`.
+static func note_way_out(save_number: int, to: String, spot: StringName, is_led_from_outside: bool) -> void:
 	for path in _ends:
 		var end: Dictionary = _ends[path].get(save_number, {})
-		if end.get("asks_again") and not is_end:
-			continue
 		var record := SceneFile.read(path) if end and FileAccess.file_exists(path) else {}
 		if record:
-			record.nodes.merge(end.nodes, true)
-			record.open_menus = end.open_menus
-			record.outside = end.outside
+			record.way_out = end.merged({"to": to, "spot": spot, "is_led_from_outside": is_led_from_outside})
 			SceneFile.write(record, path)
+	_ends.clear()
+
+
+# Whoever has saved the game and led the player out of it, to the title or for good, isn't to do so again when it is loaded. All
+# else goes on as it was saved, to a map or to the next level. What stays is a way that nobody in the scene takes by himself.
+static func _settle_way_out(record: Dictionary) -> void:
+	var way_out: Dictionary = record.way_out
+	if way_out and (not way_out.to or WayIn.has(way_out.to)):
+		record.nodes.merge(way_out.nodes, true)
+		record.open_menus = way_out.open_menus
+		record.outside = way_out.outside
+		record.way_out = {}
+	elif not (way_out.get("is_led_from_outside") and SceneFile.is_there(way_out.to)):
+		record.way_out = {}
 
 
 static func is_putting_back() -> bool:
@@ -152,6 +162,7 @@ static func is_past_first_state(machine: Node) -> bool:
 
 
 static func _write(scene: Node, saving: Variant, games: Array, path: String) -> bool:
+	WayIn.note_game_in(scene.scene_file_path)
 	_ends[path] = {}
 	var record := SceneRecord.for_saving(scene, saving, games, _ends[path])
 	# The other scenes belong to the same story: what was taken there has been taken.
@@ -162,7 +173,7 @@ static func _write(scene: Node, saving: Variant, games: Array, path: String) -> 
 # The scene that was saved there, if it isn't in the project any more.
 static func lost_scene_in(path: String) -> String:
 	var record := SceneFile.read(path)
-	return record.scene if record and not SceneFile.is_there(record) else ""
+	return record.scene if record and not SceneFile.is_there(record.scene) else ""
 
 
 # The machine that asks stays in its state. When another scene runs, the game goes to the one that was saved.
@@ -171,8 +182,10 @@ static func load_into(machine: Node, path: String) -> bool:
 	var record := SceneFile.read(path)
 	if not scene or not record:
 		return false
+	_note_who_plays(scene)
+	_settle_way_out(record)
 	if record.scene != scene.scene_file_path:
-		if _only_looks(machine, scene) or not SceneFile.is_there(record):
+		if _only_looks(machine, scene) or not SceneFile.is_there(record.scene):
 			return false
 		load(SCENE_CHANGER).go_into_saved(machine, record, _put_into_new.bind(record, machine, path))
 		return true
@@ -200,7 +213,7 @@ static func _only_looks(machine: Node, scene: Node) -> bool:
 			or SCMachineBase.native_helper(&"is_led_on_by_others", [machine])):
 		return false
 	if not machine.previous_state():
-		return is_zero_approx(machine.state_time())
+		return is_zero_approx(machine.state_time()) and not SceneArrival.is_first
 	return SceneArrival.is_new(scene) and not Doorway.players_in(scene).is_empty()
 
 
@@ -218,6 +231,10 @@ static func _put_back(scene: Node, record: Dictionary, machine: Node, path: Stri
 	LeadingOut.take_ways_on(leading_out)
 	_ends[path] = SceneRecord.ends_of(scene)
 	Doorway.let_stand_in_it(scene, true)
+	if record.way_out:
+		SCPauseGameAction.resume(scene.get_tree())
+		load(SCENE_CHANGER).go(scene.get_tree(), record.way_out.to, null, 0.0, Color.BLACK, null, &"",
+				record.way_out.spot, false, null, Callable())
 
 
 # The machine has loaded these values, of its own and of the game. `is_all`: the whole game. `path`: where the scene would lie
@@ -249,10 +266,17 @@ static func _scene_around(machine: Node) -> Node:
 
 # ---- Change Scene ----
 
+static func _note_who_plays(scene: Node) -> void:
+	if Doorway.players_in(scene):
+		WayIn.note_game_in(scene.scene_file_path)
+
+
 # When no traveller goes on from it, the next scene begins a new game.
 static func leave(scene: Node) -> void:
 	var travellers := _travelling_in(scene) if scene else []
 	var is_left_behind := travellers and scene.scene_file_path
+	if scene:
+		_note_who_plays(scene)
 	LeadingOut.take_ways_on(LeadingOut.machines().filter(func(machine): return not is_left_behind or travellers.has(machine)))
 	if not Story.lead_on(scene):
 		return

@@ -115,24 +115,13 @@ void uncover_screen(SceneTree *tree, bool at_once) {
 	start_fade(tree, layer, Color(cover->get_color(), 0), SECONDS, Callable());
 }
 
-/// For a scene that begins: the darkness of somebody who stayed behind isn't meant for it, unless it was he who led there.
-/// `leader`: whom the machine that did so works on, by id.
-void leave_darkness_behind(SceneTree *tree, int64_t leader) {
+/// For a scene that begins: the darkness of somebody who stayed behind isn't meant for it, unless it was he who led there, or who
+/// had it done. `leaders`: whom their machines work on, by id.
+void leave_darkness_behind(SceneTree *tree, const Array &leaders) {
 	const Node *still_here = node_of(darkness_of);
-	if (darkness_of != (uint64_t)leader && !(still_here && still_here->is_inside_tree())) {
+	if (!leaders.has(darkness_of) && !(still_here && still_here->is_inside_tree())) {
 		uncover_screen(tree, false);
 	}
-}
-
-/// The fade goes on through a pause. Whoever waits for its end does so until he runs again.
-Callable finisher_once_it_runs(SCMachineBase *machine, int index) {
-	return when_called(machine, "Fade Screen: finish", [finish = machine->finisher(index)](SCMachineBase *waiting) {
-		if (!waiting->is_inside_tree() || waiting->can_process()) {
-			finish.call();
-		} else {
-			waiting->create_tween()->tween_callback(finish);
-		}
-	});
 }
 
 struct FadeScreen final : SCNativeAction {
@@ -162,7 +151,7 @@ struct FadeScreen final : SCNativeAction {
 			cover->set_color(from);
 			layer->show();
 			if (seconds > 0) {
-				start_fade(tree, layer, target, seconds, finisher_once_it_runs(machine, index));
+				start_fade(tree, layer, target, seconds, machine->finisher(index));
 			} else {
 				arrive(layer, target);
 				machine->finish(index);

@@ -129,6 +129,8 @@ struct SetVariable final : SCRepeatingAction {
 		if (name.is_empty()) {
 			return;
 		}
+		// Whoever sees the new value is led on by this machine.
+		const SCMachineBase::Telling telling(machine, index);
 		const SCPeek<Variant> value = SC_SETTING(action, value);
 		if (works_per_second(action) && machine->get_value(name, Variant()).get_type() == Variant::INT) {
 			const bool adds = (int64_t)SC_SETTING(action, operation) == ADD;

@@ -138,6 +138,7 @@ Array SCPauseGameAction::_pauses() {
 			about["state"] = ObjectDB::get_instance(each.state);
 			about["asked_by"] = ::node_of(each.way_here.asked_by);
 			about["asked_since"] = each.way_here.asked_since;
+			about["since"] = each.way_here.since;
 			all.push_back(about);
 		}
 	}

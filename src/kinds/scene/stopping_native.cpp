@@ -14,6 +14,16 @@ namespace {
 struct PauseGame final : SCNativeAction {
 	using K = SCPauseGameAction;
 
+	/// For a machine that goes on in its pause, which began in that state.
+	static void pause_again(SCMachineBase *machine, SCMachineState *state) {
+		for (int i = 0; machine && state && i < state->actions.size(); i++) {
+			auto *action = Object::cast_to<K>(live_object(state->actions[i]));
+			if (action && action->what != K::RESUME) {
+				pause(machine->get_tree(), machine, action, i, action->free_the_mouse);
+			}
+		}
+	}
+
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		if (machine->is_inside_tree()) {
 			SceneTree *tree = machine->get_tree();
@@ -62,7 +72,7 @@ struct QuitGame final : SCNativeAction {
 		SceneTree *tree = machine->is_inside_tree() ? machine->get_tree() : nullptr;
 		const double seconds = SC_SETTING(action, after_seconds);
 		// The game may still be saved until then.
-		if (tree && (seconds > 0 || machine->_core_save_number(true))) {
+		if (tree && (seconds > 0 || machine->_core_save_number())) {
 			scene_save_script().call(SC_NAME("quit"), machine);
 		}
 		machine->finish(index);
@@ -84,4 +94,5 @@ SC_NATIVES(stopping) {
 	register_native_action<PauseGame>("pause_game");
 	register_native_action<QuitGame>("quit_game");
 	register_native_helper("end_pause_of_the_gone", &helper_of<&end_pause_of_the_gone>);
+	register_native_helper("pause_again", &helper_of<&PauseGame::pause_again>);
 }

@@ -1,0 +1,29 @@
+# The scenes by which the player comes into the game, such as a splash, the title and a page of slots: nobody plays or saves there.
+# Whoever has saved the game and led the player there has ended it for the day, and doesn't do so again when it is loaded. A map
+# between the title and the first level is on the way in, too, but not on the way to where games are loaded.
+extends RefCounted
+
+# Their files, without rounds: the last one is the newest.
+static var _files := [ResourceUID.ensure_path(ProjectSettings.get_setting("application/run/main_scene", ""))].filter(func(file): return file)
+# The file of the running scene.
+static var _running := ""
+# The files of the scenes in which somebody has played or saved. As keys.
+static var _in_the_game := {}
+
+
+# Called with the file of each scene that comes.
+static func lead_to(file: String) -> void:
+	if _files.has(file):
+		_files.resize(_files.find(file) + 1)
+	elif not _files or (_running == _files.back() and not _in_the_game.has(_running)):
+		_files.append(file)
+	_running = file
+
+
+static func note_game_in(file: String) -> void:
+	_in_the_game[file] = true
+
+
+# Asked where a game is loaded.
+static func has(file: String) -> bool:
+	return (file == _running or _files.has(file)) and not _in_the_game.has(file)
