@@ -108,9 +108,10 @@ public:
 	void _on_visibility_changed(const StringName &p_wanted);
 	void _on_mouse_button(const Ref<InputEvent> &p_event, const StringName &p_wanted);
 	void _system_event(const StringName &p_event_name, const Variant &p_data);
-	/// Whether the player has just arrived from another scene, in the doorway of a machine that leads to one. That
-	/// machine would send him back at once, and the door there would, too, for ever. p_event: what the player's own
-	/// machine would hear of the door.
+	/// Whether the player has just arrived from another scene, in a doorway, and the machine would lead him to one by itself
+	/// once it hears that event of him, or of the door if it is his own. The door there would do so, too, for ever. So it
+	/// doesn't even creak. When others do a part of it, Change Scene asks _core_turn_back_at_door. p_event: empty for a
+	/// condition, which finds him for as long as he stands there; then any state of the machine counts.
 	static bool would_send_back(
 			SCMachineBase *p_machine, const Variant &p_who, const StringName &p_event = StringName());
 

@@ -90,6 +90,8 @@ struct SCWayHere {
 	uint64_t since = 0;
 	/// An action of the run, or of one inside it, has asked for another scene, which is to come.
 	bool leads_out = false;
+	/// It began with the touch of a player who has only just arrived from another scene.
+	bool is_by_arrival = false;
 
 	static uint32_t new_save_number() {
 		static uint32_t newest = 0;
@@ -176,13 +178,15 @@ public:
 	/// The save numbers that the ways know which the machine is on.
 	Array _core_save_numbers();
 	/// Has the machine come back from the way on which that game was saved; false when it isn't on that. 0 has it come
-	/// back from none. p_asks_again: also into a talk or a choice. Then it stays where it is when it has nowhere to
-	/// come back to.
+	/// back from none. p_asks_again: also into a talk or a choice.
 	bool _core_turn_back_from(int64_t p_save_number, bool p_asks_again);
 	/// Told as its action asks for another scene. What leads back from there waits until the player comes back.
 	void _core_lead_out();
 	/// Told when the player won't: the machine goes there now.
 	void _core_take_way_on();
+	/// Asked as its action leads back to where the player has come from. When he has only just arrived in the doorway, and that
+	/// is all that has led the machine on, it goes back to where it was. False when it was anything else.
+	bool _core_turn_back_at_door();
 	/// Goes on with that in these states.
 	void _core_go_on(const Array &p_leaves, const Dictionary &p_doing);
 	/// For the machine that loads the scene, and stays in the state that does it: leaves the regions beside that, as far as the
@@ -701,7 +705,7 @@ private:
 	String owner_name() const;
 
 	// machine/way_back
-	SCWayHere led_by(const StringName &p_event, const SCRun *p_run = nullptr);
+	SCWayHere led_by(const StringName &p_event, const SCRun *p_run = nullptr, const Variant &p_data = Variant());
 	void note_save(SCRun *p_run, Array &r_games);
 	void note_way_back(const Spot &p_spot, const SCMachineState *p_to, SCLedBy p_by);
 	WayOn way_on_return(SCRun *p_run);

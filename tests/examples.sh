@@ -24,7 +24,7 @@ crossing|4 people walked across.
 hero|the hero is there
 lighthouse|the ship is home
 guard|the friend finds nobody and goes back to his round
-quest|He drinks the potion. Health: 120, left: []
+quest|Village. Health: 120, in the pack: []
 END
 failed=0
 for each in $(jobs -p); do

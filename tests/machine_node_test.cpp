@@ -3,6 +3,7 @@
 #include "machine_stage.h"
 
 #include "common/addon_script.h"
+#include "common/words.h"
 #include "sc_machine.h"
 
 #include <godot_cpp/classes/character_body2d.hpp>
@@ -457,4 +458,12 @@ TEST_F(MachineNodeTest, PassesOverWhatIsNoStateOfItsTemplate) {
 	play_template(plan);
 	EXPECT_EQ(Array(machine->get("states")).size(), 1);
 	EXPECT_EQ(value("score"), Variant(3));
+}
+
+TEST_F(MachineNodeTest, IsNamedWithTheNodeAboveItUnlessItHasANameOfItsOwn) {
+	Node *door = add("Door");
+	for (const auto &[name, words] : {std::pair("SCMachine", "Door/SCMachine"), std::pair("Machine", "Door/Machine"),
+				 std::pair("Machine2", "Door/Machine2"), std::pair("Lock", "Lock")}) {
+		EXPECT_EQ(name_of(add(name, door)), String(words));
+	}
 }

@@ -81,6 +81,7 @@ protected:
 	static void _bind_methods() {}
 };
 const KnownClass<Ear> ear_is_known;
+Ref<Ear> ear;
 
 // ---- The tests of this engine ----
 
@@ -162,7 +163,8 @@ void wait_for_editor() {
 int run_tests() {
 	// Children of the engine have nothing to do with it.
 	unsetenv("LD_PRELOAD");
-	OS::get_singleton()->add_logger(memnew(Ear));
+	ear.instantiate();
+	OS::get_singleton()->add_logger(ear);
 	int count = 1;
 	char name[] = "tests", *words[] = {name, nullptr};
 	testing::InitGoogleTest(&count, words);
@@ -200,6 +202,7 @@ void spare_editor_its_reading() {
 GDExtensionInterfaceGetProcAddress get_proc_address;
 GDExtensionClassLibraryPtr library;
 decltype(GDExtensionInitialization::initialize) initialize_module_level;
+decltype(GDExtensionInitialization::deinitialize) deinitialize_module_level;
 
 void initialize_level(void *p_data, GDExtensionInitializationLevel p_level) {
 	initialize_module_level(p_data, p_level);
@@ -224,6 +227,15 @@ void initialize_level(void *p_data, GDExtensionInitializationLevel p_level) {
 	register_callbacks(library, &callbacks);
 }
 
+void deinitialize_level(void *p_data, GDExtensionInitializationLevel p_level) {
+	// The engine goes on writing its log when the library is gone.
+	if (p_level == GDEXTENSION_INITIALIZATION_SCENE && ear.is_valid()) {
+		OS::get_singleton()->remove_logger(ear);
+		ear.unref();
+	}
+	deinitialize_module_level(p_data, p_level);
+}
+
 } // namespace
 
 void engine::set_output_listener(std::function<void(const OutputMessage &)> p_listener) {
@@ -244,5 +256,6 @@ extern "C" GDE_EXPORT GDExtensionBool tallowmere_tests_init(GDExtensionInterface
 	get_proc_address = p_get_proc_address;
 	library = p_library;
 	initialize_module_level = std::exchange(r_initialization->initialize, &initialize_level);
+	deinitialize_module_level = std::exchange(r_initialization->deinitialize, &deinitialize_level);
 	return true;
 }

@@ -20,7 +20,8 @@ all=$(mktemp -d) logs=$build/logs
 trap 'rm -rf "$all"' EXIT
 mkdir -p "$logs" && rm -f "$logs"/*
 
-start_engine() { LD_PRELOAD=$preload timeout -k 5 300 "$program" "$@" </dev/null; }
+# An engine that hangs is ended. Those that play take a few minutes at most, also where others need the processor.
+start_engine() { LD_PRELOAD=$preload timeout -k 5 1800 "$program" "$@" </dev/null; }
 
 # The project that the tests are played in. It has the add-on, with the tests' library in place of its own. Another run may be
 # playing in it, so nothing is ever missing there.

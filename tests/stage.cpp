@@ -9,6 +9,8 @@
 #include <godot_cpp/classes/input_map.hpp>
 #include <godot_cpp/classes/tween.hpp>
 
+#include <regex>
+
 /// The stage's own nodes are internal ones.
 static void free_nodes(Window *p_root) {
 	// What is there before the first test is the editor, where there is one.
@@ -74,6 +76,11 @@ static void let_go_of_input() {
 	if (input->get_mouse_mode() != Input::MOUSE_MODE_VISIBLE) {
 		input->set_mouse_mode(Input::MOUSE_MODE_VISIBLE);
 	}
+}
+
+std::string stage::without_place(const std::string &p_complaint) {
+	static const std::regex above("[^ /]+/Machine\\b");
+	return std::regex_replace(p_complaint, above, "Machine");
 }
 
 void stage::clear(SceneTree *p_tree) {

@@ -84,6 +84,8 @@ inline const KnownClass<Probe> probe_is_known;
 
 /// Frees all that is in the tree, and puts back what a game sets.
 void clear(SceneTree *p_tree);
+/// A complaint about "Door/Machine" tells of "Machine" only: tests hardly ever care where theirs stands.
+std::string without_place(const std::string &p_complaint);
 
 class Stage : public testing::Test {
 protected:
@@ -111,7 +113,8 @@ protected:
 			const bool line =
 					p_message.kind == engine::OutputKind::LINE || p_message.kind == engine::OutputKind::ERROR_LINE;
 			const bool warning = p_message.kind == engine::OutputKind::WARNING;
-			(line ? printed : warning ? warnings : errors).push_back(p_message.text.utf8().get_data());
+			const std::string text = p_message.text.utf8().get_data();
+			(line ? printed : warning ? warnings : errors).push_back(line ? text : without_place(text));
 		});
 		UtilityFunctions::seed(1);
 		std::filesystem::create_directories(user_folder);

@@ -1,127 +1,96 @@
-# Plays the game as somebody at the keyboard would, and tells what comes of it. All else is done by the templates.
+# Tells how the hero is, and ends the game when he is well again. Until somebody presses a key, it also plays, as somebody at the
+# keyboard would.
 extends Node
 
-const QUEST := preload("res://quest.tres")
-const SPEED := 250.0
-const BESIDE := 50.0
+const KEYS: Array[StringName] = [&"ui_left", &"ui_right", &"ui_up", &"ui_down", &"ui_accept"]
+const BESIDE := 30.0
 
 var time := 0.0
-
-# Nobody has to read along where there is no screen.
-@onready var is_watched := DisplayServer.get_name() != "headless"
+var news := ""
+# Where it still goes to press Enter, and the seconds until it does the next thing.
+var way: Array[String] = ["Healer", "Cave Mouth", "Chest", "Fire", "Pit", "Way In", "Healer"]
+var wait := 0.5
 
 
 func _ready() -> void:
-	await get_tree().create_timer(0.5).timeout
-	await talk()
-	await walk_to("Cave Mouth")
-	do("enter")
-	await arrival("Cave")
-	await walk_to("Fire")
-	do("rest")
-	await walk_to("Chest")
-	do("open")
-	tell("He opens the chest and finds: %s" % [pack().held])
-	await walk_to("Fire")
-	do("rest")
-	await walk_to("Pit")
-	do("fall")
-	tell("He falls into the pit. Health: %d" % health())
-	await get_tree().create_timer(1.2).timeout
-	hero().position = at("Fire")
-	tell("That was only a bad dream at the fire. Health: %d" % health())
-	await walk_to("Way In")
-	do("leave")
-	await arrival("Village")
-	await walk_to("Healer")
-	await talk()
-	tell("Quest done: %s. He has: %s" % [SCQuests.status_of(QUEST) == SCQuests.Status.DONE, pack().held])
-	do("drink")
-	tell("He drinks the potion. Health: %d, left: %s" % [health(), pack().held])
-	if is_watched:
-		await get_tree().create_timer(2.0).timeout
-	get_tree().quit(0 if health() == 120 else 1)
+	# A talk keeps its keys and clicks from the rest of the game, but the window hears them before.
+	get_window().window_input.connect(_on_window_input)
 
 
 func _process(delta: float) -> void:
 	time += delta
-	if time > 60.0:
-		print("The story came to a halt.")
-		get_tree().quit(1)
-	if get_tree().current_scene:
-		hero().get_node("State").text = str(machine().current_state)
+	if not get_tree().current_scene:
+		return
+	var machine: SCMachine = hero().get_node("Machine")
+	var state := str(machine.current_state)
+	hero().get_node("State").text = state
+	if hero().velocity.x:
+		hero().get_node("Look").scale.x = signf(hero().velocity.x)
+	$Screen/News.text = "Health: %d, in the pack: %s" % [machine.get_value("health"), hero().get_node("Pack").held]
+	tell(words() if words() else "%s. %s" % [get_tree().current_scene.name, $Screen/News.text])
+	if state == "Well Again":
+		set_process(false)
+		await get_tree().create_timer(2.0).timeout
+		get_tree().quit()
 
 
-func tell(what: String) -> void:
-	$Screen/News.text = what
-	note(what)
-
-
-func note(what: String) -> void:
-	print("%.1f s: %s" % [time, what])
-
-
-func hero() -> Node2D:
+func hero() -> CharacterBody2D:
 	return get_tree().current_scene.get_node("Hero")
 
 
-func machine() -> SCMachine:
-	return hero().get_node("Machine")
+# What somebody says just now.
+func words() -> String:
+	var box := get_tree().current_scene.get_node_or_null("Screen/Dialogue Box")
+	return box.find_child("Words").text if box and box.is_talking() else ""
 
 
-func pack() -> SCInventory:
-	return hero().get_node("Pack")
+func tell(what: String) -> void:
+	if what != news:
+		news = what
+		print("%.1f s: %s" % [time, what])
 
 
-func health() -> int:
-	return machine().get_value("health")
+# ---- Until somebody presses a key ----
+
+func _on_window_input(event: InputEvent) -> void:
+	var is_click: bool = event is InputEventMouseButton and event.pressed
+	if is_physics_processing() and not event is InputEventAction and (is_click or KEYS.any(event.is_action_pressed)):
+		for key in KEYS:
+			press(key, false)
+		set_physics_process(false)
 
 
-func do(deed: StringName) -> void:
-	machine().send_event(deed)
-
-
-func walk_to(thing: String) -> void:
-	if not is_watched:
+func _physics_process(delta: float) -> void:
+	wait -= delta
+	if time > 60.0:
+		print("The story came to a halt.")
+		get_tree().quit(1)
+	elif wait > 0.0 or not get_tree().current_scene:
 		return
-	var goal := at(thing)
-	hero().get_node("Look").scale.x = signf(goal.x - hero().position.x)
-	var walk := create_tween()
-	walk.tween_property(hero(), "position:x", goal.x, absf(goal.x - hero().position.x) / SPEED)
-	walk.tween_property(hero(), "position:y", goal.y, 0.2)
-	walk.tween_interval(0.5)
-	await walk.finished
+	elif words():
+		press_enter()
+		wait = 2.5
+	elif way and get_tree().current_scene.has_node(way[0]):
+		go_to(get_tree().current_scene.get_node(way[0]))
 
 
-# He stands in doors and holes, and beside all else.
-func at(thing: String) -> Vector2:
-	var place: Vector2 = get_tree().current_scene.get_node(thing).position
-	if thing in ["Cave Mouth", "Way In", "Pit"]:
-		return place
-	return place + Vector2(BESIDE * signf(hero().position.x - place.x), 0)
+func go_to(thing: Node2D) -> void:
+	var far := thing.position.x - hero().position.x
+	press(&"ui_left", far < -BESIDE)
+	press(&"ui_right", far > BESIDE)
+	if absf(far) <= BESIDE:
+		press_enter()
+		way.pop_front()
+		wait = 1.0
 
 
-func arrival(scene: String) -> void:
-	while not get_tree().current_scene or get_tree().current_scene.name != scene:
-		await get_tree().process_frame
-	await get_tree().create_timer(0.6).timeout
-	tell("He arrives: %s, at %s" % [scene, hero().position])
+func press_enter() -> void:
+	press(&"ui_accept")
+	press(&"ui_accept", false)
 
 
-# Presses Enter until all is said: it shows the whole line, goes on, or picks the first answer.
-func talk() -> void:
-	get_tree().current_scene.get_node("Healer/Machine").send_event("greet")
-	var box := get_tree().current_scene.get_node("Screen/Dialogue Box")
-	var said := ""
-	while box.is_talking():
-		var words: String = box.find_child("Words", true, false).text
-		if words != said:
-			said = words
-			note("%s: \"%s\"" % [box.find_child("Speaker", true, false).text, words])
-		await get_tree().create_timer(2.5 if is_watched else 0.25).timeout
-		for pressed in [true, false]:
-			var key := InputEventKey.new()
-			key.keycode = KEY_ENTER
-			key.pressed = pressed
-			Input.parse_input_event(key)
-		await get_tree().process_frame
+func press(key: StringName, is_down := true) -> void:
+	var event := InputEventAction.new()
+	event.action = key
+	event.pressed = is_down
+	Input.parse_input_event(event)

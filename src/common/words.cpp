@@ -245,8 +245,8 @@ String type_in_words(Variant::Type p_type) {
 
 String name_of(const Node *p_node) {
 	const String name = p_node ? String(p_node->get_name()) : String();
-	// Most machines keep the name that the editor gives them all.
-	const Node *parent = name.begins_with("SCMachine") ? p_node->get_parent() : nullptr;
+	// Most machines keep the name that the editor gives them all, or are simply called "Machine".
+	const Node *parent = name.trim_prefix("SC").begins_with("Machine") ? p_node->get_parent() : nullptr;
 	return parent ? vformat("%s/%s", parent->get_name(), name) : name;
 }
 

@@ -121,7 +121,10 @@ static constexpr SCDoc core_docs[] = {
 				"A scene without the player, such as a title, ends the journey, and so does a script that goes to "
 				"another scene by itself: players begin anew, and so do the levels. Put the player into a map, a film "
 				"or a game over, too, hidden or with Process Mode Disabled. A player who dies has to stay as well: "
-				"hide them until the scene is left. Once the last one is destroyed, the journey is over."},
+				"hide them until the scene is left. Once the last one is destroyed, the journey is over. What comes "
+				"along counts before Starting Values. Everybody begins the next scene in their first state, and what "
+				"they hold with Carry stays behind, so put it down before, or note it in a variable. Whoever has no "
+				"health left has it back there as it starts, companions too."},
 		{"SCMachineTemplate", "description", "What this machine does."},
 		{"SCMachineTemplate", "display_name", "What this template is called, for whoever reads it."},
 		{"SCMachineTemplate", "events",

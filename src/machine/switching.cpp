@@ -403,7 +403,7 @@ bool SCMachineBase::take_transition(SCRun *p_run, const StringName &p_event, con
 		return true;
 	}
 
-	const SCWayHere way_here = led_by(event, p_run);
+	const SCWayHere way_here = led_by(event, p_run, p_data);
 	taken_event.name = event;
 	taken_event.data = p_data;
 	const auto &senders = SCMachineShared::get().senders;

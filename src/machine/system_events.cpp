@@ -13,6 +13,7 @@
 #include "design/transition.h"
 #include "sc_action.h"
 #include "sc_machine.h"
+#include "world/arrivals.h"
 #include "world/known_touches.h"
 #include "world/physics_queries.h"
 
@@ -49,7 +50,7 @@ class SystemCall : public SCCallable {
 		switch (kind) {
 			case Heard::PLAIN: machine->_core_system_event(wanted, Variant()); break;
 			case Heard::WITH_DATA:
-				if (!SCMachine::would_send_back(machine, *p_arguments[0]) &&
+				if (!SCMachine::would_send_back(machine, *p_arguments[0], wanted) &&
 						is_news(machine, machine->get_target(), wanted, *p_arguments[0])) {
 					machine->_core_system_event(wanted, *p_arguments[0]);
 				}
@@ -171,53 +172,49 @@ bool SCMachine::_listen_to_system_event(const StringName &p_wanted) {
 	}
 }
 
-enum class Arrival { NONE, BY_DOOR, BY_LOAD };
-
-/// How the player that this node is, or is a part of, has just come into the scene. The add-on's doorway marks him.
-static Arrival arrival_of(const Variant &p_who) {
-	const StringName &mark = SC_NAME("_tallowmere_arriving");
-	const Node *node = live_node(p_who);
-	while (node && !node->has_meta(mark)) {
-		node = node->get_parent();
+/// Whether the machine leads to another scene from there by itself, and without a talk. A saved game already knows of the
+/// save point in which the player stood.
+static bool leads_back(SCMachine *p_machine, const StringName &p_state, SCArrival p_arrival) {
+	Array passed;
+	Ref<SCMachineState> state = p_machine->find_state(p_state);
+	while (state.is_valid() && !passed.has(state)) {
+		for (const SCMachineAction *action : live_in<SCMachineAction>(state->actions)) {
+			if (is_a(action, "SCChangeSceneAction") ||
+					(p_arrival == SCArrival::BY_LOAD && action->_saves_the_scene())) {
+				return true;
+			}
+			if (action->_is_passed_over() && !action->finishes_as_it_starts()) {
+				return false;
+			}
+		}
+		passed.push_back(state);
+		StringName next;
+		for (const SCMachineTransition *way : live_in<SCMachineTransition>(state->transitions)) {
+			next = next.is_empty() && way->event == SC_NAME("FINISHED") ? way->to_state : next;
+		}
+		state = p_machine->find_state(next);
 	}
-	if (!node) {
-		return Arrival::NONE;
-	}
-	return node->get_meta(mark).booleanize() ? Arrival::BY_LOAD : Arrival::BY_DOOR;
-}
-
-/// Whether the state leads to another scene. A saved game already knows of the save point in which the player stood.
-static bool leads_back(const Variant &p_state, Arrival p_arrival) {
-	const SCMachineState *state = Object::cast_to<SCMachineState>(live_object(p_state));
-	return state && std::any_of(begin(state->actions), end(state->actions), [p_arrival](const Variant &p_action) {
-		const SCMachineAction *action = Object::cast_to<SCMachineAction>(live_object(p_action));
-		return is_a(action, "SCChangeSceneAction") ||
-				(p_arrival == Arrival::BY_LOAD && action && action->_saves_the_scene());
-	});
-}
-
-static bool any_leads_back(const Array &p_states, Arrival p_arrival) {
-	return std::any_of(begin(p_states), end(p_states),
-			[p_arrival](const Variant &p_state) { return leads_back(p_state, p_arrival); });
+	return false;
 }
 
 bool SCMachine::would_send_back(SCMachineBase *p_machine, const Variant &p_who, const StringName &p_event) {
 	SCMachine *machine = Object::cast_to<SCMachine>(p_machine);
-	if (!machine) {
+	SCArrival arrival = arrival_of(p_who);
+	if (arrival == SCArrival::NONE) {
+		// The player's own machine hears of whatever lies where he arrives.
+		arrival = arrival_of(machine);
+	}
+	if (!machine || arrival == SCArrival::NONE) {
 		return false;
 	}
-	if (const Arrival arrival = arrival_of(p_who); arrival != Arrival::NONE) {
-		return any_leads_back(machine->all_states(), arrival);
-	}
-	const Arrival own = p_event.is_empty() ? Arrival::NONE : arrival_of(machine);
-	if (own == Arrival::NONE) {
-		return false;
-	}
-	// The player's own machine hears of whatever else lies where he arrives.
-	const Array active = machine->active_states();
-	for (const SCMachineState *state : live_in<SCMachineState>(active)) {
+	const bool is_any = p_event.is_empty();
+	const Array states = is_any ? machine->all_states() : machine->active_states();
+	for (const SCMachineState *state : live_in<SCMachineState>(states)) {
+		if (is_any && leads_back(machine, state->state_name, arrival)) {
+			return true;
+		}
 		for (const SCMachineTransition *way : live_in<SCMachineTransition>(state->transitions)) {
-			if (way->event == p_event && leads_back(machine->find_state(way->to_state), own)) {
+			if (way->event == p_event && leads_back(machine, way->to_state, arrival)) {
 				return true;
 			}
 		}

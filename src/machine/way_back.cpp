@@ -27,6 +27,7 @@
 #include "sc_action.h"
 #include "sc_machine_base.h"
 #include "sc_native_actions.h"
+#include "world/arrivals.h"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 
@@ -74,8 +75,9 @@ static void note_question(const SCRun &p_run, SCWayHere &r_way_here) {
 	}
 }
 
-/// p_event: empty when the next state was named without one. p_run: where the event is heard.
-SCWayHere SCMachineBase::led_by(const StringName &p_event, const SCRun *p_run) {
+/// p_event: empty when the next state was named without one. p_run: where the event is heard. p_data: what it carries, such
+/// as who was touched.
+SCWayHere SCMachineBase::led_by(const StringName &p_event, const SCRun *p_run, const Variant &p_data) {
 	const SCLedBy said = std::exchange(sent_by, SCLedBy::SENDER);
 	const SCRun *teller = Telling::now && &Telling::now->machine != this ? Telling::now->machine.calling : nullptr;
 	const bool is_answer = teller && teller->way_here.asked_by == get_instance_id();
@@ -85,19 +87,26 @@ SCWayHere SCMachineBase::led_by(const StringName &p_event, const SCRun *p_run) {
 		if (const SCRun *before = calling && calling->is_alive() ? calling : p_run) {
 			way_here = before->way_here;
 			note_question(*before, way_here);
+			// After a talk, it is no door that throws him back.
+			const std::vector<SCActionFacts> &facts = before->list->actions;
+			way_here.is_by_arrival =
+					way_here.is_by_arrival && std::none_of(facts.begin(), facts.end(), asks_the_player);
 		}
 		way_here.by = said == SCLedBy::USED_UP ? said : SCLedBy::ITS_END;
 	} else {
 		if (teller) {
 			way_here = {SCLedBy::OTHERS, teller->way_here.save_number, Telling::now->machine.get_instance_id(),
 					teller->way_here.since};
+			way_here.is_by_arrival = teller->way_here.is_by_arrival;
 		}
+		way_here.is_by_arrival |= is_touch_of_arrival(this, p_data);
 		const SCMachineState *from = p_run ? p_run->state.ptr() : current_state;
 		way_here.from = from ? (uint64_t)from->get_instance_id() : 0;
 		way_here.since = SCMachineShared::get().runs_made + 1;
 	}
 	if (p_event == SC_NAME("DIED")) {
 		way_here.by = SCLedBy::DEATH;
+		way_here.is_by_arrival = false;
 	}
 	return way_here;
 }
@@ -314,6 +323,18 @@ void SCMachineBase::_core_take_way_on() {
 		has_waiting_checks |= std::exchange(run->way_here.leads_out, false);
 	}
 	check_waiting_runs();
+}
+
+bool SCMachineBase::_core_turn_back_at_door() {
+	if (!calling || !calling->way_here.is_by_arrival) {
+		return false;
+	}
+	const Hold hold(this);
+	go_back_to(Ref<SCMachineState>(Object::cast_to<SCMachineState>(ObjectDB::get_instance(calling->way_here.from))));
+	for (SCRun *run : runs.live()) {
+		run->way_here.is_by_arrival = false;
+	}
+	return true;
 }
 
 SCMachineBase::WayOn SCMachineBase::way_on_return(SCRun *p_run) {

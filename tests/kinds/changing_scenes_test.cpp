@@ -18,6 +18,7 @@
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/resource_uid.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
+#include <godot_cpp/classes/v_box_container.hpp>
 
 #include <functional>
 #include <thread>
@@ -709,7 +710,11 @@ TEST_F(ChangingScenesTest, WhoArrivesInADoorwayStaysUntilHeComesBackToIt) {
 		const char *hall, *yard, *event;
 		Ref<Resource> notices;
 		bool is_his_own = false;
+		/// What the door does when another machine changes the scene for it, and what that one listens with.
+		Ref<Resource> tells = {}, sees = {};
 	};
+	const Ref<Resource> is_open = make("SCStringCompareCondition", {{"variable_name", "door"}, {"text", "open"}});
+	const Array known = Array::make(variable("door", "", {{"is_global", true}}));
 	const Ref<Resource> touching = make("SCTouchingCondition", {{"only_group", "player"}});
 	for (const Case &way : {Case{"res://hall0.tscn", "res://yard0.tscn", "body_entered", {}},
 				 Case{"res://hall1.tscn", "res://yard1.tscn", "in",
@@ -721,7 +726,12 @@ TEST_F(ChangingScenesTest, WhoArrivesInADoorwayStaysUntilHeComesBackToIt) {
 				 Case{"res://hall4.tscn", "res://yard4.tscn", "in",
 						 make("SCEventOnCollisionAction",
 								 {{"node_path", NodePath("../Hand")}, {"what", 1}, {"event_name", "in"}}),
-						 true}}) {
+						 true},
+				 Case{"res://hall5.tscn", "res://yard5.tscn", "body_entered", {}, false,
+						 make("SCSendEventAction", {{"event_name", "leave"}, {"reach", 2}})},
+				 Case{"res://hall6.tscn", "res://yard6.tscn", "body_entered", {}, false,
+						 make("SCSetVariableAction", {{"variable_name", "door"}, {"value", "open"}}),
+						 make("SCCheckAction", {{"condition", is_open}, {"true_event", "leave"}, {"run_mode", 1}})}}) {
 		for (const bool is_hall : {true, false}) {
 			const Ref<Resource> go =
 					make(CHANGE, {{"scene_path", is_hall ? way.yard : way.hall}, {"arrive_at", "Spot"}});
@@ -741,10 +751,20 @@ TEST_F(ChangingScenesTest, WhoArrivesInADoorwayStaysUntilHeComesBackToIt) {
 			put("Spot", level, Vector2(100, 0));
 			Node *hinge = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
 			hinge->set_name("Machine");
+			const Ref<Resource> opens = way.tells.is_valid() ? way.tells : go;
 			hinge->set("template",
 					design(Array::make(state("Shut", way.notices.is_valid() ? Array::make(way.notices) : Array(),
 											   Array::make(transition(way.event, "Open"))),
-							state("Open", Array::make(go)))));
+								   state("Open", Array::make(opens), Array::make(transition("FINISHED", "Shut")))),
+							known));
+			if (way.tells.is_valid()) {
+				const Ref<Resource> shuts = make("SCSetVariableAction", {{"variable_name", "door"}, {"value", ""}});
+				put("Porter", level, Vector2(),
+						design(Array::make(state("Waiting", way.sees.is_valid() ? Array::make(way.sees) : Array(),
+												   Array::make(transition("leave", "Leaving"))),
+									   state("Leaving", Array::make(shuts, go))),
+								known));
+			}
 			(way.is_his_own ? guest : door)->add_child(hinge);
 			file(is_hall ? way.hall : way.yard, level);
 		}
@@ -758,6 +778,52 @@ TEST_F(ChangingScenesTest, WhoArrivesInADoorwayStaysUntilHeComesBackToIt) {
 			EXPECT_EQ(state_of(way.is_his_own ? "Guest" : "Door"), "Shut");
 		}
 	}
+}
+
+// The door says "Press E" at once, or asks him, and a film that begins there leads on.
+TEST_F(ChangingScenesTest, WhoArrivesInADoorwayIsFreeToGo) {
+	const auto solid = [](Node *p_body, const char *p_name, Node *p_parent) {
+		CollisionShape2D *shape = memnew(CollisionShape2D);
+		shape->set_shape(circle(5));
+		p_body->set_name(p_name);
+		p_body->add_child(shape);
+		p_parent->add_child(p_body);
+		return p_body;
+	};
+	const Ref<Resource> tells = make("SCSendEventAction", {{"event_name", "film"}, {"reach", 2}}),
+						asks = make("SCShowChoicesAction",
+								{{"box_path", NodePath("../../Box")}, {"choices", Array::make("Go in")}});
+	for (const char *path : {"res://talk.tscn", "res://hall.tscn"}) {
+		const bool is_asked = String(path) == "res://talk.tscn";
+		Node *hall = put("Hall");
+		Node *box = memnew(VBoxContainer);
+		box->set_name("Box");
+		hall->add_child(box);
+		solid(memnew(CharacterBody2D), "Guest", hall)->add_to_group("player", true);
+		Node *hinge = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
+		hinge->set_name("Machine");
+		hinge->set("template",
+				design(Array::make(state("Shut", Array(), Array::make(transition("body_entered", "Near"))),
+						state("Near", Array::make(is_asked ? asks : tells),
+								Array::make(transition("use", "Open"),
+										transition(is_asked ? "FINISHED" : "never", "Open"))),
+						state("Open", Array::make(make(CHANGE, {{"scene_path", VILLAGE}}))))));
+		solid(memnew(Area2D), "Door", hall)->add_child(hinge);
+		file(path, hall);
+		change(path, {{"arrive_at", "Door"}});
+		EXPECT_EQ(state_of("Door"), "Near") << path;
+		send("Door", "use");
+		run(0.1);
+		EXPECT_EQ(running(), "Village") << path;
+	}
+
+	act(CHANGE, {{"scene_path", "res://hall.tscn"}, {"arrive_at", "Door"}});
+	run(0.02);
+	put("Film", scene(), Vector2(),
+			design(Array::make(state("Waiting", Array(), Array::make(transition("film", "Leading"))),
+					state("Leading", Array::make(make(CHANGE, {{"scene_path", CAVE}}))))));
+	run(0.2);
+	EXPECT_EQ(running(), "Cave");
 }
 
 TEST_F(ShownChangingScenesTest, TheMainMenuBehindAPauseRuns) {
@@ -1012,6 +1078,60 @@ TEST_F(ChangingScenesTest, NobodyComesInBehindTheWall) {
 	change("res://hall.tscn", {{"arrive_at", "Door"}});
 	EXPECT_EQ(place_of("Hero"), Vector2(1000, 0));
 	EXPECT_EQ(place_of("Dog"), Vector2(1030, 0));
+}
+
+// Two in one place would push each other out of the room, and whoever is hung at another height would hang in the floor.
+TEST_F(ChangingScenesTest, EachCompanionGetsAPlaceOfHisOwn) {
+	struct Case {
+		const char *name;
+		real_t x, height;
+		bool is_by_feet, is_off;
+	};
+	const Case party[] = {{"Hero", 0, 40, true, false}, {"Twin", 30, 40, false, false},
+			{"Giant", -30, 80, false, false}, {"Cat", 60, 20, true, false}, {"Mule", 900, 60, false, false},
+			{"Ghost", -60, 40, false, true}};
+	const auto body = [](Node2D *p_body, const char *p_name, Node *p_parent, const Rect2 &p_room, real_t p_feet) {
+		CollisionShape2D *shape = memnew(CollisionShape2D);
+		shape->set_shape(rectangle(p_room.size.x, p_room.size.y));
+		shape->set_position(Vector2(0, p_feet - p_room.size.y / 2));
+		p_body->add_child(shape);
+		p_body->set_name(p_name);
+		p_body->set_position(Vector2(p_room.get_center().x, p_room.get_end().y - p_feet));
+		p_parent->add_child(p_body);
+		return p_body;
+	};
+	const auto feet = [](const Case &p_who) { return p_who.is_by_feet ? 0 : p_who.height / 2; };
+	Node *hall = put("Hall");
+	for (const Case &who : party) {
+		Node *own = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
+		own->set("template", hero_design);
+		own->set_name("Machine");
+		Node *one = body(
+				memnew(CharacterBody2D), who.name, hall, Rect2(who.x - 10, -who.height, 20, who.height), feet(who));
+		one->add_child(own);
+		one->set_process_mode(who.is_off ? Node::PROCESS_MODE_DISABLED : Node::PROCESS_MODE_INHERIT);
+	}
+	const Rect2 room(2980, -200, 170, 200);
+	body(memnew(StaticBody2D), "Left", hall, Rect2(room.position.x - 10, -200, 10, 200), 0);
+	body(memnew(StaticBody2D), "Right", hall, Rect2(room.get_end().x, -200, 10, 200), 0);
+	body(memnew(StaticBody2D), "Floor", hall, Rect2(-1000, 0, 6000, 50), 0);
+	put("Door", hall, Vector2(3000, 0));
+	file("res://hall.tscn", hall);
+	change("res://hall.tscn");
+	// He is at home far away, and comes along from here.
+	in_scene("Mule")->set("position", place_of("Hero"));
+	change("res://hall.tscn", {{"arrive_at", "Door"}});
+	std::vector<Rect2> taken;
+	for (const Case &who : party) {
+		const Vector2 place = place_of(who.name) + Vector2(0, feet(who));
+		EXPECT_EQ(place.y, 0) << who.name;
+		const Rect2 now = Rect2(place.x - 10, -who.height, 20, who.height).grow(-0.01f);
+		EXPECT_TRUE(room.encloses(now)) << who.name << " at " << place.x;
+		for (const Rect2 &other : taken) {
+			EXPECT_FALSE(other.intersects(now)) << who.name << " at " << place.x;
+		}
+		taken.push_back(now);
+	}
 }
 
 // Everybody is there again in each scene that has him: whoever died begins anew, and the others keep what is theirs.

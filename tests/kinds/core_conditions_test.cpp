@@ -148,6 +148,11 @@ TEST_F(CoreConditionsTest, KnowsTheStateOfAnotherMachine) {
 	other->call("stop");
 	EXPECT_FALSE(asked(make("SCInStateCondition", {{"machine_path", handle}, {"state_name", "Open"}})));
 	EXPECT_EQ(warnings.size(), 1u) << "a machine that isn't running still has its states";
+
+	memdelete(door);
+	EXPECT_FALSE(asked(make("SCInStateCondition", {{"machine_path", handle}, {"state_name", "Open"}})));
+	ASSERT_EQ(warnings.size(), 2u);
+	EXPECT_NE(warnings[1].find("or it is gone by now"), std::string::npos) << warnings[1];
 }
 
 TEST_F(CoreConditionsTest, FindsWhatIsNear) {

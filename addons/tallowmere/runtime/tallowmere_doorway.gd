@@ -44,7 +44,7 @@ static func arrive(scene: Node, at: StringName) -> bool:
 		# Companions stand beside the player as the scene has them, unless it has them far from him.
 		var place = _place_in_file(player)
 		var way = place.origin - first.origin
-		if way.length() > BESIDE[typeof(way)]:
+		if _is_far(way):
 			if not _is_player(player) and not Story.came_along.has(player.name):
 				# No scene that was left has had this companion: he is at home here.
 				Story.came_along[player.name] = false
@@ -85,29 +85,89 @@ static func _put(player: Node, place: Variant) -> void:
 		SceneNodes.settle(node)
 
 
-# Once the walls are there: most spots lie beside one, with its door, and a companion isn't to stand behind that. Then he stands
-# on the player's other side, or as near to the wall as he fits.
+# Once the walls are there: most spots lie beside one, with its door, and a companion isn't to stand behind that. Two in one place
+# would push each other through it. So each gets his place in turn.
 static func keep_out_of_walls(scene: Node) -> void:
 	var arrived := players_in(scene).filter(func(player): return player.has_meta(BROUGHT))
-	for companion in arrived.slice(1).filter(_is_physical):
-		var place = _place_in_scene(companion)
-		var beside = _place_in_scene(arrived[0]).origin
-		var way = place.origin - beside
-		var free = _free_way(companion, beside, way, arrived)
-		var other_way = _free_way(companion, beside, -way, arrived) if free != way else free
-		place.origin = beside + (other_way if other_way.length() > free.length() else free)
-		_put(companion, place)
+	for i in range(1, arrived.size()):
+		if _is_physical(arrived[i]):
+			_find_place(arrived[i], arrived.slice(0, i), arrived)
 
 
-# As far as the body gets from there. Bodies that have arrived with it don't count.
-static func _free_way(body: Node, from: Variant, way: Variant, others: Array) -> Variant:
-	var known: Array = body.get_collision_exceptions()
-	var passed := others.filter(func(other): return other != body and _is_physical(other) and not known.has(other))
-	passed.map(body.add_collision_exception_with)
-	body.global_position = from
-	var wall: RefCounted = body.move_and_collide(way, true)
-	passed.map(body.remove_collision_exception_with)
-	return wall.get_travel() if wall else way
+static func _find_place(companion: Node, standing: Array, arrived: Array) -> void:
+	var player = _room_of(standing[0])
+	var room = _room_of(companion)
+	var way = _feet(room) - _feet(player)
+	var wanted = way
+	if _is_far(_place_in_file(companion).origin - _place_in_file(standing[0]).origin):
+		# The scene has him on another floor.
+		wanted.y = 0.0
+	var pushed := standing.filter(_would_push.bind(companion)).map(_room_of)
+	for each in _ways_from_player(wanted):
+		var there = room
+		there.position += each - way
+		if not pushed.any(there.intersects) and _is_clear(companion, there, player.get_center(), arrived):
+			var place = _place_in_scene(companion)
+			place.origin += each - way
+			_put(companion, place)
+			return
+
+
+# From feet to feet: as wanted, or as far on the player's other side, then ever nearer and further on that line. In a corridor, he
+# finds room only across it.
+static func _ways_from_player(wanted: Variant) -> Array:
+	var ways := [wanted]
+	var aside = ASIDE[typeof(wanted)]
+	var line = aside if wanted.is_zero_approx() else wanted
+	for side in [line, line.orthogonal() if line is Vector2 else line.cross(Vector3.UP)]:
+		for i in 64:
+			for far in [line.length() - i * aside.length() / 8.0, line.length() + i * aside.length() / 8.0]:
+				if far >= 0.0:
+					ways.append_array([side.normalized() * far, side.normalized() * -far])
+	return ways
+
+
+# A clear line leads there, and he touches nothing but the floor.
+static func _is_clear(body: Node, room: Variant, from: Variant, arrived: Array) -> bool:
+	var is_flat := body is Node2D
+	var space: Object = body.get_world_2d().direct_space_state if is_flat else body.get_world_3d().direct_space_state
+	var passed: Array[RID] = []
+	passed.assign((arrived.filter(_is_physical) + body.get_collision_exceptions()).map(func(other): return other.get_rid()))
+	var line: RefCounted = (PhysicsRayQueryParameters2D if is_flat else PhysicsRayQueryParameters3D).create(
+			from, room.get_center(), body.collision_mask, passed)
+	if space.intersect_ray(line):
+		return false
+	var box: Resource = RectangleShape2D.new() if is_flat else BoxShape3D.new()
+	box.size = room.size * 0.9
+	var query: RefCounted = PhysicsShapeQueryParameters2D.new() if is_flat else PhysicsShapeQueryParameters3D.new()
+	query.shape = box
+	query.transform.origin = room.get_center()
+	query.collision_mask = body.collision_mask
+	query.exclude = passed
+	return space.intersect_shape(query, 1).is_empty()
+
+
+static func _would_push(other: Node, body: Node) -> bool:
+	return (_is_physical(other) and not body.get_collision_exceptions().has(other)
+			and (body.collision_mask & other.collision_layer or other.collision_mask & body.collision_layer))
+
+
+# What a body takes in the world, wherever its origin is.
+static func _room_of(body: Node) -> Variant:
+	var room = SCMachineBase.native_helper(&"room_of", [body])
+	if room:
+		return room
+	return Rect2(body.global_position, Vector2()) if body is Node2D else AABB(body.global_position, Vector3())
+
+
+static func _feet(room: Variant) -> Variant:
+	var feet = room.get_center()
+	feet.y = room.end.y if room is Rect2 else room.position.y
+	return feet
+
+
+static func _is_far(way: Variant) -> bool:
+	return way.length() > BESIDE[typeof(way)]
 
 
 static func _is_physical(node: Node) -> bool:
@@ -161,7 +221,7 @@ static func let_stand_in_it(scene: Node, is_loaded := false) -> void:
 	var players := players_in(scene)
 	for player in players:
 		player.set_meta(ARRIVING, is_loaded)
-	once_noticed(scene.get_tree(), players if is_loaded else [], _forget_arrival.bind(players))
+	once_noticed(scene.get_tree(), players if is_loaded else [], func(): _forget_arrival.call_deferred(players))
 
 
 static func _forget_arrival(players: Array) -> void:

@@ -69,6 +69,11 @@ static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: 
 		return answer
 	if _stays and is_same(machine, _stays):
 		return answer
+	if (machine and not is_restart and (scene.resource_path if scene else path) == Story.came_from
+			and machine._core_turn_back_at_door()):
+		# It has darkened the screen for the way.
+		SCMachineBase.native_helper(&"uncover_screen", [tree, false])
+		return answer
 	LeadingOut.begin(machine)
 	if Root.has(tree, _changing):
 		# Doors are touched twice, and buttons are pressed twice.
@@ -316,6 +321,7 @@ func _swap(next: Node) -> void:
 	else:
 		SceneSave.note_way_out(_save_number, _file(), _spot, _outlives_scene)
 		SceneSave.leave(_tree.current_scene)
+		Story.came_from = _tree.current_scene.scene_file_path if _tree.current_scene else ""
 		Story.spot = _spot
 	next.tree_entered.connect(_arrive.bind(next), CONNECT_ONE_SHOT)
 	# The old scene leaves the tree here, and its machines may still write global values. What they add below it must know

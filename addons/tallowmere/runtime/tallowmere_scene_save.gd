@@ -287,7 +287,6 @@ static func leave(scene: Node) -> void:
 			machine.stop()
 	if scene.scene_file_path:
 		Story.left_behind[scene.scene_file_path] = SceneRecord.of(scene)
-	Story.came_from = scene.scene_file_path
 
 
 # The machines of the travellers, and of all that they have with them. What is in hand stays behind.

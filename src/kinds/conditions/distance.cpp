@@ -6,7 +6,7 @@
 void SCDistanceCondition::_bind_methods() {
 	using K = SCDistanceCondition;
 	about<K>("True when another node, or the nearest member of a group, is within a distance of the node the Machine "
-			 "works on.");
+			 "works on. A Control, as in a menu, is infinitely far away: compare its position with Expression.");
 	setting<&K::to_node_path>("Node to measure to. Empty uses the nearest member of the group below.");
 	setting<&K::group>("The group to measure to when no node is given, such as player. The nearest one in it "
 					   "counts." SC_JOIN_GROUP);

@@ -41,7 +41,7 @@ void SCInStateCondition::_warn_in_state(SCMachineBase *m, int which, SCMachineBa
 	if (which == NO_MACHINE) {
 		say_warning(
 				vformat("In State on %s: Machine points at no machine, so the answer is no. Pick a Machine, or a node "
-						"with one under it.",
+						"with one under it, or it is gone by now.",
 						name_of(m)));
 		return;
 	}

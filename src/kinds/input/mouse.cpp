@@ -37,7 +37,7 @@ void SCMouseMotionAction::_bind_methods() {
 			 "aim a bow where Mouse Look, which only turns a first-person view, is not the right fit. Right and down "
 			 "are positive, and it is 0, 0 while the mouse is still. It works as well with the mouse hidden and held "
 			 "in the window by Set Mouse Mode, where the pointer never moves. Mouse Position is the one for where the "
-			 "pointer is.");
+			 "pointer is. To move a 2D camera with the finger, take the difference of two Mouse Positions.");
 	setting<&K::store_in>("The variable the movement goes into, as two numbers, across and down.");
 	setting<&K::sensitivity>(
 			"How much each pixel the mouse moves counts for. 1 gives pixels and 0.1 a tenth, for a slower turn. A "

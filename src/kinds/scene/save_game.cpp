@@ -26,16 +26,21 @@ void SCSaveGameAction::_bind_methods() {
 			"Load before Load The Scene. They also outlast the way back to the title, so let an autoload's machine "
 			"Save into a slot of its own when the program starts, and Load that one for a new game. A title begins "
 			"anew each time and would save the old game there. Load The Scene goes to the scene that was saved. A "
-			"Change Scene in the same state only lends it its fade and its loading screen for the way. In the saved "
-			"scene itself, the state needs a way out on FINISHED. A level may look as it begins whether it was saved "
-			"itself: in all others, Load The Scene fails then, so put Load behind it. It also brings back the music, "
+			"Change Scene of the same machine only lends it its fade and its loading screen for the way. In the saved "
+			"scene itself, the state needs a way out on FINISHED. A level that the player comes to may look as it "
+			"begins whether it was saved itself: in all others, Load The Scene fails then, so put Load behind it. It "
+			"also brings back the music, "
 			"the speed of time, the pointer and the background colour. Volumes, the language and the window stay as "
 			"the player has them. A machine that loads the scene itself does so best in a parallel state of its own: "
 			"those beside it come back as they were saved, but the one that loads just goes on. What your scripts keep "
 			"in variables of their own isn't saved, but machines' variables and metadata (set_meta) are. The machine "
-			"that has saved the scene goes on right after that. A checkpoint that is touched in a jump over a pit "
+			"that has saved the scene goes on right after that, unless it has led to the title or quit. An autoload "
+			"is in no saved game, so what it hides before it saves, a machine of the scene has to show again. A "
+			"checkpoint that is touched in a jump over a pit "
 			"would save the fall, so ask first whether the player is On Floor (Touching, in a Check on Every Frame). "
-			"While the player has no health left (Hurt Box), Save The Scene fails, and the older save stays.");
+			"While the player has no health left (Hurt Box), Save The Scene fails, and the older save stays. What a "
+			"scene shows of global variables comes back as it was saved, so put the Set Text for it on Every Frame, "
+			"or save the scene with each Save.");
 	setting<&K::slot>(
 			"Which save this is. Use \"slot1\", \"slot2\" and so on for several saves, or leave it as it is for one.");
 	setting<&K::slot_variable>(

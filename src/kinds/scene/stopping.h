@@ -27,8 +27,8 @@ public:
 	/// How the mouse would be without the menu of the pause, or -1.
 	static int64_t _mouse_before_pause();
 	static void _set_mouse_before_pause(int64_t mode);
-	/// Who has paused the game, also while it was paused already. Of each: the `machine`, the `state` in which it did, the machine
-	/// that had asked for it (`asked_by`), or null, and when that had been led on (`asked_since`), and the machine itself (`since`).
+	/// Who has paused the game, also while it was paused already. Of each: the `machine`, the `state` in which it did, when it had
+	/// been led on (`since`), the machine that had asked for it (`asked_by`), or null, and when that had been (`asked_since`).
 	/// Scripts ask SceneMenus, which also knows those that have ended on the way to another scene.
 	static Array _pauses();
 	/// For when the node goes, or what is below it leaves its states: nobody else would let the game run again.
