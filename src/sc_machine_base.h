@@ -617,6 +617,8 @@ private:
 	// Events.
 	TakenEvent taken_event;
 	std::vector<HeldEvent> held_events;
+	/// What DIED carried when nothing led on with it.
+	std::optional<Variant> unheard_death;
 	std::vector<Callable> forwarders;
 	std::vector<StringName> heard_events;
 	std::vector<StringName> global_names;
@@ -746,6 +748,7 @@ private:
 	/// Whether the design has a transition on it, as long as the machine is in the scene.
 	bool hears(const StringName &p_event_name) const;
 	void replay_held_events();
+	void hear_of_death();
 
 	// machine/values
 	void compile_values(const Dictionary &p_values);

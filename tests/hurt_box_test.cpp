@@ -70,6 +70,40 @@ TEST_F(HurtBoxTest, HitsTakeHealthUntilItRunsOut) {
 	EXPECT_EQ(heard(), Words({"HURT: 1.0"}));
 }
 
+TEST_F(HurtBoxTest, WhoIsBeatenInAJumpDiesAsHeLands) {
+	const Ref<Resource> counts =
+			make("SCSetVariableAction", {{"variable_name", "deaths"}, {"operation", 1}, {"value", 1}});
+	for (const bool is_healed : {false, true}) {
+		SCOPED_TRACE(is_healed);
+		Node *hero = add<Node2D>("Hero");
+		const auto live = [&](const char *p_state) {
+			play_states(Array::make(state("Jumping", Array(), Array::make(transition("land", "Landing"))),
+								state("Landing", Array(), Array::make(transition("FINISHED", "Walking"))),
+								state("Walking", Array(),
+										Array::make(transition("DIED", "Dead"), transition("land", "Landing"))),
+								state("Dead", Array::make(counts), Array::make(transition("land", "Walking")))),
+					{{"health", 3}, {"deaths", 0}}, hero);
+			machine->call("go_to", p_state);
+			return machine;
+		};
+		Node *legs = live("Jumping"), *arms = live("Walking");
+		Node *box = hurt_box(hero);
+		EXPECT_TRUE(box->call("take_hit", 5.0));
+		EXPECT_FALSE(box->call("take_hit", 5.0));
+		EXPECT_EQ(legs->get("current_state").stringify(), "Jumping");
+		if (is_healed) {
+			legs->call("set_value", "health", 3);
+		}
+		for (int i = 0; i < 3; i++) {
+			legs->call("send_event", "land");
+		}
+		EXPECT_EQ(legs->call("get_value", "deaths"), Variant(is_healed ? 0 : 1));
+		EXPECT_EQ(arms->call("get_value", "deaths"), Variant(1)) << "whoever has heard of it isn't told again";
+		EXPECT_EQ(heard_by(legs), Words({"DIED: 5.0", "land", "land", "land"})) << "nobody else is told again, either";
+		memdelete(hero);
+	}
+}
+
 TEST_F(HurtBoxTest, DefenceHoldsOffAndTheWinnerLearns) {
 	Node2D *hero = add<Node2D>("Hero"), *troll = add<Node2D>("Troll");
 	Node *box = hurt_box(troll);

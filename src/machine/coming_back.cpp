@@ -213,13 +213,11 @@ Dictionary SCMachineBase::_core_doing() {
 
 Dictionary SCMachineBase::doing_in(const SCWayBack &p_back) {
 	Dictionary doing, came_from, asked_by, actions, answers, waits, gathered, times;
-	Array innermost, behind_save;
+	Array innermost, around, behind_save;
 	uint64_t last_outside = 0;
 	for (const SCKeptState &each : p_back.states) {
 		const StringName &name = each.state->state_name;
-		if (each.is_innermost) {
-			innermost.push_back(name);
-		}
+		(each.is_innermost ? innermost : around).push_back(name);
 		if (!each.actions.empty()) {
 			actions[name] = String(each.actions.c_str());
 		}
@@ -263,6 +261,9 @@ Dictionary SCMachineBase::doing_in(const SCWayBack &p_back) {
 		names.resize(std::max<int64_t>(names.rfind(first->state->state_name), 0));
 		came_from[first->state->state_name] = names.is_empty() ? Variant(StringName()) : names.back();
 	}
+	if (!around.is_empty()) {
+		doing["around"] = around;
+	}
 	if (!names.is_empty()) {
 		doing["way"] = names;
 	}
@@ -290,6 +291,9 @@ Dictionary SCMachineBase::doing_in(const SCWayBack &p_back) {
 	}
 	if (!behind_save.is_empty()) {
 		doing["behind_save"] = behind_save;
+	}
+	if (unheard_death) {
+		doing["unheard_death"] = true;
 	}
 	if (const Dictionary ways = noted_ways(); !ways.is_empty()) {
 		doing["ways"] = ways;
@@ -321,6 +325,9 @@ void SCMachineBase::_core_go_on(const Array &p_leaves, const Dictionary &p_doing
 	resume_in(p_leaves, [&](SCRun *run) { take_up(run, p_doing, done_outside); });
 	for (SCRun *run : runs.live()) {
 		know_where_from(run, p_doing);
+	}
+	if (p_doing.get("unheard_death", false)) {
+		unheard_death.emplace();
 	}
 	// The machine may have been switched on or off with what is around it.
 	process_mode_changed();

@@ -4,6 +4,7 @@
 // states, innermost first, a state only when none inside it took the event, every region of a parallel state. FINISHED
 // is different: it belongs to the state whose action sends it. A paused machine keeps its events for later; a machine
 // that stands still or is leaving states drops them.
+#include "common/addon_script.h"
 #include "common/names.h"
 #include "common/words.h"
 #include "design/lists.h"
@@ -17,6 +18,9 @@
 #include <godot_cpp/variant/utility_functions.hpp>
 
 #include <algorithm>
+#include <utility>
+
+static SCAddonScript hurt_box_script("hurt_box.gd");
 
 /// An event on its road through a machine.
 class SCMachineBase::Event {
@@ -26,7 +30,6 @@ class SCMachineBase::Event {
 
 	void tell_listeners() const;
 	void deliver_finished() const;
-	bool deliver_innermost_first(SCRun *p_run) const;
 	bool offer_to_forwarders() const;
 
 public:
@@ -36,6 +39,7 @@ public:
 	void send_to_all() const;
 	void dispatch(bool p_global = false) const;
 	void deliver() const;
+	bool deliver_innermost_first(SCRun *p_run) const;
 };
 
 // ---- Sending ----
@@ -194,9 +198,30 @@ void SCMachineBase::Event::deliver() const {
 	if (name == SC_NAME("FINISHED")) {
 		deliver_finished();
 	} else if ((machine.forwarders.empty() || !offer_to_forwarders()) && runs.root() &&
-			!deliver_innermost_first(runs.root()) && machine.debug_log && machine.current_state) {
-		UtilityFunctions::print(vformat(
-				"[Machine] %s: nothing leads on from %s with %s", machine.owner_name(), machine.current_state, name));
+			!deliver_innermost_first(runs.root())) {
+		if (name == SC_NAME("DIED") && machine.hears(name)) {
+			machine.unheard_death = data;
+		}
+		if (machine.debug_log && machine.current_state) {
+			UtilityFunctions::print(vformat("[Machine] %s: nothing leads on from %s with %s", machine.owner_name(),
+					machine.current_state, name));
+		}
+	}
+}
+
+/// The last blow may come in the one frame of a jump, from where nothing leads on with DIED, and who has no health left
+/// isn't hit again. So the next state that has a way on with it hears of it, unless the character was healed.
+void SCMachineBase::hear_of_death() {
+	if (!unheard_death || !goes_on() || !runs.root()) {
+		return;
+	}
+	const Variant data = *std::exchange(unheard_death, std::nullopt);
+	if (get_parent() && hurt_box_script.call(SC_NAME("has_fallen"), get_parent()).booleanize()) {
+		const Calling outside(this, nullptr);
+		// Whoever else hears of events has heard of this one.
+		if (!Event(this, SC_NAME("DIED"), data).deliver_innermost_first(runs.root())) {
+			unheard_death = data;
+		}
 	}
 }
 
@@ -259,6 +284,7 @@ bool SCMachineBase::Event::offer_to_forwarders() const {
 /// Delivers what came while the machine was paused. It was announced when it came.
 void SCMachineBase::replay_held_events() {
 	const Hold hold(this);
+	hear_of_death();
 	while (!held_events.empty() && goes_on()) {
 		const HeldEvent event = std::move(held_events.front());
 		held_events.erase(held_events.begin());

@@ -325,6 +325,7 @@ void SCMachineBase::begin_runs(
 			take_transition(run, event, std::exchange(run->kept_data, Variant()));
 		}
 	}
+	hear_of_death();
 	check_runs_finished(p_made);
 	refresh_ticking();
 	check_waiting_runs();

@@ -105,12 +105,6 @@ static const Control *button_under_pointer(const Viewport *p_view) {
 	return control;
 }
 
-/// Of a box that hears every click on the window: whether the one under way is for a button elsewhere.
-static bool is_click_for_others(Control *p_box) {
-	return p_box && p_box->is_inside_tree() &&
-			!is_click_free_for(p_box, id_of(button_under_pointer(innermost_view(p_box->get_window()))));
-}
-
 /// Whether the wheel scrolls or slides what is under the pointer, or something around that. No control keeps it from those.
 static bool takes_wheel(const Window *p_window) {
 	const Control *control = p_window ? innermost_view(p_window)->gui_get_hovered_control() : nullptr;
@@ -142,11 +136,25 @@ static bool is_seen_and_takes_clicks(const Control *p_control) {
 					(filter == Control::MOUSE_FILTER_PASS && !Object::cast_to<Container>(p_control)));
 }
 
+static bool has_middle_of(const Control *p_other, const Control *p_control) {
+	const Vector2 middle = p_control->get_screen_transform().xform(p_control->get_size() / 2);
+	return Rect2(Vector2(), p_other->get_size())
+			.has_point(p_other->get_screen_transform().affine_inverse().xform(middle));
+}
+
 bool lies_over(const Control *p_other, Control *p_control) {
-	const Vector2 middle = p_control->get_global_transform_with_canvas().xform(p_control->get_size() / 2);
-	return is_seen_and_takes_clicks(p_other) && is_in_front_of(p_other, p_control) &&
-			Rect2(Vector2(), p_other->get_size())
-					.has_point(p_other->get_global_transform_with_canvas().affine_inverse().xform(middle));
+	return is_seen_and_takes_clicks(p_other) && is_in_front_of(p_other, p_control) && has_middle_of(p_other, p_control);
+}
+
+/// Of a box that hears every click on the window: whether the one under way is for a button elsewhere. One that the box
+/// stands on is a whole room that can be clicked.
+static bool is_click_for_others(Control *p_box) {
+	if (!p_box || !p_box->is_inside_tree()) {
+		return false;
+	}
+	Control *button = node_of<Control>(id_of(button_under_pointer(innermost_view(p_box->get_window()))));
+	return button && !is_click_free_for(p_box, id_of(button)) &&
+			!(is_in_front_of(p_box, button) && has_middle_of(button, p_box));
 }
 
 Control *background_taking_click(const Viewport *p_view) {

@@ -245,6 +245,11 @@ TEST_F(SavingTest, SlotsAreFilesOfTheirOwn) {
 	EXPECT_EQ(act(EXISTS, {}, {{"slot", "2"}}), DONE);
 	EXPECT_EQ(act(DELETE, {}, {{"slot", "2"}}), DONE);
 	EXPECT_EQ(act(EXISTS, {}, {{"slot", "2"}}), REFUSED);
+	EXPECT_EQ(warnings, Words());
+	// As a menu's choice is, once a new game was loaded.
+	act(SAVE, {{"picked", ""}}, {{"slot_variable", "picked"}});
+	ASSERT_EQ(warnings.size(), 1u);
+	EXPECT_NE(warnings[0].find("the slot has no name"), std::string::npos) << warnings[0];
 }
 
 TEST_F(SavingTest, OthersKeepWhatTheyListInTheSameSlot) {
@@ -1252,6 +1257,27 @@ TEST_F(SavingScenesTest, WhatIsPaidWhileTheSceneComesIsSavedWithIt) {
 	EXPECT_EQ(held("Guide", "coins"), Variant(5));
 }
 
+// The level begins anew each time, and takes it again.
+TEST_F(SavingScenesTest, AFeeIsntSavedByALevelThatSavesOnlyVariables) {
+	const char *const path = "res://camp.tscn";
+	const Ref<Resource> pays =
+			make("SCSetVariableAction", {{"variable_name", "coins"}, {"operation", 1}, {"value", -5}});
+	const Array coins = Array::make(variable("coins", 0, {{"is_global", true}}));
+	Node *camp = put("Camp");
+	put("Guide", camp, Vector2(), design(Array::make(state("Saving", Array::make(make(SAVING, doing(SAVE))))), coins));
+	put("Gate", camp, Vector2(), design(Array::make(state("Paying", Array::make(pays))), coins));
+	file(path, camp);
+	give("Hero", "coins", 20);
+	// In the slot lies a scene from before.
+	act(SAVING, doing(SAVE_THE_SCENE));
+	for (int i = 0; i < 3; i++) {
+		change(path);
+		EXPECT_EQ(held("Guide", "coins"), Variant(15)) << i;
+		change(TITLE);
+		act(SAVING, doing(LOAD));
+	}
+}
+
 // He would lie there for ever.
 TEST_F(SavingScenesTest, WhileThePlayerDiesTheOlderSaveStays) {
 	const char *const scene_path = "user://tallowmere/save.scene.json";
@@ -1277,6 +1303,92 @@ TEST_F(SavingScenesTest, WhileThePlayerDiesTheOlderSaveStays) {
 				 make(SAVING, doing(SAVE)), make(SAVING, doing(SAVE_THE_SCENE))),
 			{{"coins", 8}}, scene());
 	EXPECT_EQ(saved(), variables) << "saved twice";
+}
+
+TEST_F(SavingScenesTest, ThePlayersDecideWhetherAllAreBeaten) {
+	const Ref<Resource> jumper =
+			design(Array::make(state("Jumping", Array(), Array::make(transition("land", "Walking"))),
+						   state("Walking", Array(), Array::make(transition("DIED", "Dead"))), state("Dead", Array())),
+					Array::make(variable("health", 10)));
+	jumper->set("carries_over", true);
+	const struct {
+		const char *ann, *ben;
+		bool can_save;
+	} cases[] = {{"player", "player", true}, {"player beaten", "player", true}, {"player", "beaten", true},
+			{"player beaten", "", false}, {"beaten", "", true}, {"player beaten", "player beaten", false},
+			{"player without a box", "beaten", true}, {"beaten", "beaten", false}};
+	const char *const path = "res://camp.tscn";
+	Node *camp = put("Camp");
+	put("Ann", camp, Vector2(), jumper);
+	put("Ben", camp, Vector2(), jumper);
+	file(path, camp);
+	for (const auto &[ann, ben, can_save] : cases) {
+		SCOPED_TRACE(std::string(ann) + ", " + ben);
+		change(TITLE);
+		change(path);
+		for (const auto &[name, about] : {std::pair("Ann", std::string(ann)), std::pair("Ben", std::string(ben))}) {
+			const auto is = [&about](const char *p_word) { return about.find(p_word) != std::string::npos; };
+			if (is("player")) {
+				in_scene(name)->add_to_group("player", true);
+			}
+			if (is("without")) {
+				continue;
+			}
+			Node *box = Object::cast_to<Node>(ClassDB::instantiate("Node"));
+			box->set_script(ResourceLoader::get_singleton()->load("res://addons/tallowmere/runtime/hurt_box.gd"));
+			in_scene(name)->add_child(box);
+			if (is("beaten")) {
+				box->call("take_hit", 99.0);
+			}
+		}
+		heard();
+		act(SAVING, doing(SAVE_THE_SCENE));
+		EXPECT_EQ(heard(), Words{can_save ? "worked" : "failed"});
+		if (can_save && std::string(ann) == "player beaten") {
+			send("Ann", "land");
+			act(SAVING, doing(LOAD_THE_SCENE));
+			EXPECT_EQ(state_of("Ann"), "Jumping");
+			send("Ann", "land");
+			send("Ben", "land");
+			EXPECT_EQ(state_of("Ann"), "Dead") << "also when the game is saved before she lands";
+			EXPECT_EQ(state_of("Ben"), "Walking");
+		}
+	}
+}
+
+TEST_F(SavingScenesTest, WhereAnUpdateHasAnotherStateOnlyThatPartOfAMachineBeginsAnew) {
+	const char *const path = "res://track.tscn";
+	const auto first = [](const char *p_name, const char *p_next) {
+		return state(p_name, Array(), Array::make(transition("go", p_next)));
+	};
+	const Ref<Resource> gear = state("Gear", Array()), racing = state("Racing", Array()),
+						wheels = state("Wheels", Array());
+	wheels->set("sub_states", Array::make(first("Slow", "Gear"), gear));
+	racing->set("parallel_states",
+			Array::make(make("SCMachineParallelState", {{"states", Array::make(first("Still", "Wheels"), wheels)}}),
+					make("SCMachineParallelState",
+							{{"states", Array::make(first("Lap1", "Lap2"), state("Lap2", Array()))}})));
+	Node *track = put("Track");
+	put("Hero", track, Vector2(), hero_design);
+	put("Car", track, Vector2(), design(Array::make(first("Grid", "Racing"), racing)));
+	file(path, track);
+	const auto doing_now = [&] {
+		std::string names;
+		const Array states = machine_in(in_scene("Car"))->call("active_states");
+		for (const Variant &each : states) {
+			names += std::string(names.empty() ? "" : " ") + each.stringify().utf8().get_data();
+		}
+		return names;
+	};
+	change(path);
+	for (int i = 0; i < 3; i++) {
+		send("Car", "go");
+	}
+	EXPECT_EQ(doing_now(), "Racing Wheels Gear Lap2");
+	act(SAVING, doing(SAVE_THE_SCENE));
+	gear->set("state_name", "Second Gear");
+	load_the_next_day(path);
+	EXPECT_EQ(doing_now(), "Racing Wheels Slow Lap2");
 }
 
 TEST_F(SavingScenesTest, AGameThatIsContinuedHasSeenTheFilmAtTheStart) {

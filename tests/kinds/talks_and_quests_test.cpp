@@ -7,6 +7,7 @@
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>
 #include <godot_cpp/classes/button.hpp>
+#include <godot_cpp/classes/canvas_layer.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/circle_shape2d.hpp>
 #include <godot_cpp/classes/collision_shape2d.hpp>
@@ -21,6 +22,8 @@
 #include <godot_cpp/classes/resource_saver.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/classes/sphere_shape3d.hpp>
+#include <godot_cpp/classes/sub_viewport.hpp>
+#include <godot_cpp/classes/sub_viewport_container.hpp>
 
 #include <unordered_map>
 
@@ -334,6 +337,42 @@ TEST_F(ShownTalksAndQuestsTest, WhatElseIsOnTheScreenWorksWhileSomebodyTalks) {
 		press(KEY_ENTER);
 		EXPECT_EQ(now(), "Silent");
 		EXPECT_EQ(opened, 2);
+	}
+}
+
+TEST_F(ShownTalksAndQuestsTest, AClickOnTheRoomReadsOnWhereThatIsAButton) {
+	// The room is what the box stands on, also in a view of its own with pixels twice as large.
+	for (const bool is_in_view : {false, true}) {
+		SCOPED_TRACE(is_in_view);
+		SubViewportContainer *shown = add<SubViewportContainer>("Shown");
+		shown->set_stretch(true);
+		shown->set_stretch_shrink(2);
+		shown->set_size(Vector2(1152, 648));
+		shown->set_visible(is_in_view);
+		Button *room = add<Button>("Room", is_in_view ? (Node *)add<SubViewport>("View", shown) : root);
+		room->set_size(Vector2(1152, 648) / (is_in_view ? 2 : 1));
+		Button *notes = add<Button>("Notes");
+		notes->set_position(Vector2(900, 100));
+		notes->set_size(Vector2(100, 40));
+		CanvasLayer *hud = add<CanvasLayer>("Hud");
+		memdelete(box);
+		box = new_box(hud);
+		Object::cast_to<Control>(box)->set_position(Vector2(300, 500));
+		have(dialogue("Cat", Array::make(line("a", "Meow.", "b"), line("b", "Purr.", ""))));
+		run(0.05);
+		click(notes);
+		EXPECT_EQ(words_in(box), "Meow.");
+		mouse_to(root, Vector2(600, 200));
+		run(FRAME);
+		for (const bool down : {true, false}) {
+			mouse_button(root, down);
+			run(0.05);
+		}
+		EXPECT_EQ(words_in(box), "Purr.");
+		room->queue_free();
+		shown->queue_free();
+		notes->queue_free();
+		run(FRAME);
 	}
 }
 

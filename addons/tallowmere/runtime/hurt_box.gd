@@ -1,5 +1,6 @@
 ## What can be hurt: put it below a character, as an area that bullets and blows touch. The health itself is a variable
-## of the character's machine, which is sent HURT with every hit, and DIED with the last.
+## of the character's machine, which is sent HURT with every hit, and DIED with the last. Where nothing leads on with DIED, as in
+## a jump, the next state that has a way on with it hears of it.
 class_name SCHurtBox
 extends Node
 
@@ -64,6 +65,12 @@ func is_beaten() -> bool:
 	var keeper := machine()
 	return (keeper != null and keeper.has_value(health_variable)
 			and SCMachineAction.as_number(keeper.get_value(health_variable)) <= 0.0)
+
+
+# Whether the health of a character has run out. Who has no Hurt Box can't fall.
+static func has_fallen(character: Node) -> bool:
+	return character.find_children("*", "SCHurtBox", true, false).any(func(box):
+		return box.is_beaten() and box.machine().get_parent() == character)
 
 
 ## Takes health off: the damage without what its defence holds off, and 1 at least. The machine is sent HURT with that, or

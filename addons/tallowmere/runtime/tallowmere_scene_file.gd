@@ -53,11 +53,12 @@ const NODE := {
 	"fields": TYPE_DICTIONARY, "held": TYPE_ARRAY, "worn_by": TYPE_STRING, "memories": TYPE_DICTIONARY,
 	"safe_since": TYPE_FLOAT,
 	# tallowmere_scene_machines.gd
-	"states": TYPE_ARRAY, "way": TYPE_ARRAY, "outside_since": TYPE_INT, "actions": TYPE_DICTIONARY,
+	"states": TYPE_ARRAY, "around": TYPE_ARRAY, "way": TYPE_ARRAY, "outside_since": TYPE_INT, "actions": TYPE_DICTIONARY,
 	"came_from": TYPE_DICTIONARY, "asked_by": TYPE_DICTIONARY, "kept": TYPE_DICTIONARY, "answers": TYPE_DICTIONARY,
 	"waits": TYPE_DICTIONARY, "gathered": TYPE_DICTIONARY, "times": TYPE_DICTIONARY,
 	"paused": TYPE_BOOL, "paused_in": TYPE_STRING_NAME, "ways": TYPE_DICTIONARY, "turned_back": TYPE_BOOL, "behind_save": TYPE_ARRAY,
 	"seen": TYPE_DICTIONARY, "values": TYPE_DICTIONARY, "is_to_begin": TYPE_BOOL, "knows_values": TYPE_BOOL,
+	"unheard_death": TYPE_BOOL,
 }
 # Its place is a Vector2 or a Vector3.
 const LOOT := {"below": TYPE_STRING, "place": TYPE_NIL, "held": TYPE_ARRAY, "gold": TYPE_INT, "gold_variable": TYPE_STRING_NAME,
@@ -179,7 +180,7 @@ static func _is_timer(row: Variant) -> bool:
 
 
 static func _is_node(about: Variant) -> bool:
-	return (_fits(about, NODE) and about.get("states", []).all(_is_name)
+	return (_fits(about, NODE) and (about.get("states", []) + about.get("around", [])).all(_is_name)
 			and about.get("values", {}).keys().all(_is_name))
 
 

@@ -121,6 +121,6 @@ static func _doing_in(about: Dictionary, nodes: Dictionary) -> Dictionary:
 	return about.merged({"asked_by": NotedValues.all_found(about.get("asked_by", {}), nodes)}, true)
 
 
+# Where one of them is gone, what was around it or beside it goes on all the same.
 static func _states_in(machine: Node, about: Dictionary) -> Array:
-	var states: Array = about.get("states", []).map(machine.find_state)
-	return states if states.all(is_instance_valid) else []
+	return (about.get("states", []) + about.get("around", [])).map(machine.find_state).filter(is_instance_valid)

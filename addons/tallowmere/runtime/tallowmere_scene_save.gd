@@ -48,8 +48,10 @@ const SCENE_CHANGER := "res://addons/tallowmere/runtime/tallowmere_scene_changer
 
 # File of a game that was saved in the running scene -> what is different in it when the game ends behind that; see `ends_of`.
 static var _ends := {}
-# File of variables that were saved while the player dies -> what was in it before, until the end of the frame.
-static var _before_death := {}
+# File of variables that were saved just now -> what was in it before, until its scene is saved, too, or the frame ends.
+static var _before := {}
+# File of a saved game -> the id of the scene that was saved there last.
+static var _saved_in := {}
 
 
 # ---- Save Game ----
@@ -59,37 +61,46 @@ static func save(machine: Node, path: String) -> bool:
 	if not scene or not scene.scene_file_path:
 		return false
 	# The player would lie there for ever in the loaded game, so the older saved game stays, with its variables.
+	var variables := path.trim_suffix(".scene.json") + ".json"
 	if _are_players_beaten(scene):
-		_put_variables_back(path.trim_suffix(".scene.json") + ".json")
+		_put_variables_back(variables)
 		return false
+	_before.erase(variables)
+	_saved_in[path] = scene.get_instance_id()
 	var games: Array = machine._core_note_save()
 	# Whether the file can be written shows at once all the same.
 	_save_again_if_early(scene, _write.bind(scene, machine, games, path))
 	return _write(scene, machine, games, path)
 
 
-# Called before a machine saves variables there. They belong to the scene that is saved in the same slot.
+# Called before a machine saves variables there. They belong to the scene that is saved in the same slot. Without one, the level
+# begins anew with them, and takes its fee again.
 static func before_saving_variables(machine: Node, path: String, save_them: Callable) -> void:
 	var scene := _scene_around(machine)
 	if not scene:
 		return
-	_save_again_if_early(scene, save_them)
+	_save_again_if_early(scene, _save_with_scene.bind(scene.get_instance_id(), path, save_them))
 	# One state may save there several times.
-	if not _before_death.has(path) and _are_players_beaten(scene):
-		_before_death[path] = FileAccess.get_file_as_string(path)
-		_forget_before_death.call_deferred()
+	if not _before.has(path):
+		_before[path] = FileAccess.get_file_as_string(path)
+		_forget_before.call_deferred()
 
 
-static func _forget_before_death() -> void:
-	_before_death.clear()
+static func _save_with_scene(scene: int, path: String, save_them: Callable) -> void:
+	if _saved_in.get(path.trim_suffix(".json") + ".scene.json") == scene:
+		save_them.call()
+
+
+static func _forget_before() -> void:
+	_before.clear()
 
 
 static func _put_variables_back(path: String) -> void:
-	if _before_death.get(path):
-		SCMachineBase.native_helper(&"write_whole", [path, _before_death[path]])
-	elif _before_death.has(path):
+	if _before.get(path):
+		SCMachineBase.native_helper(&"write_whole", [path, _before[path]])
+	elif _before.has(path):
 		DirAccess.remove_absolute(path)
-	_before_death.erase(path)
+	_before.erase(path)
 
 
 # A machine that saves as the scene is coming saves one that isn't complete yet.
@@ -100,13 +111,12 @@ static func _save_again_if_early(scene: Node, save_it: Callable) -> void:
 		save_it.call_deferred()
 
 
+# Those in the group "player" decide, all of them, and others only where there is none.
 static func _are_players_beaten(scene: Node) -> bool:
-	var beaten := scene.get_tree().get_nodes_in_group(SCHurtBox.HURTABLE).filter(func(character):
-		return character.get_children().any(func(box): return box is SCHurtBox and box.is_beaten()))
-	if not beaten:
-		return false
-	var players := Doorway.players_in(scene).filter(func(player): return player.is_in_group(SCHurtBox.HURTABLE))
-	return players and players.all(beaten.has)
+	var all := Doorway.players_in(scene)
+	var players := all.filter(func(each): return each.is_in_group(&"player"))
+	var deciding := players if players else all
+	return deciding and deciding.all(SCHurtBox.has_fallen)
 
 
 # The program may go on for a while, and save the game once more.

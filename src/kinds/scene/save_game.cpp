@@ -43,7 +43,10 @@ void SCSaveGameAction::_bind_methods() {
 			"or save the scene with each Save.");
 	setting<&K::slot>(
 			"Which save this is. Use \"slot1\", \"slot2\" and so on for several saves, or leave it as it is for one.");
-	setting<&K::slot_variable>("Read the slot's name from this variable instead, so a menu can choose one.");
+	setting<&K::slot_variable>(
+			"Read the slot's name from this variable instead, so a menu can choose one. Loading a whole game, also a "
+			"fresh one for New Game, makes this variable what it was then. So put the chosen name into it after that "
+			"Load, or all games go into one slot without a name.");
 	setting<&K::variables>(list_of(Variant::STRING_NAME),
 			"The variables to keep. Leave it empty to keep the whole game, which is every variable the machine has, "
 			"and every global variable (the score, the lives, a key found), whichever template keeps them. Loading "
@@ -62,6 +65,7 @@ void SCSaveGameAction::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("_path", "m"), &K::_path);
 	ClassDB::bind_method(D_METHOD("_warn_lost", "m", "file", "names"), &K::_warn_lost);
 	ClassDB::bind_method(D_METHOD("_warn_lost_scene", "m", "index", "scene"), &K::_warn_lost_scene);
+	ClassDB::bind_method(D_METHOD("_warn_no_slot", "m", "index"), &K::_warn_no_slot);
 	ClassDB::bind_method(D_METHOD("_warn_items", "m", "variable", "is_global"), &K::_warn_items);
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("_holds_an_object", "value"), &K::_holds_an_object);
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("folder"), &K::folder);
@@ -91,6 +95,12 @@ void SCSaveGameAction::_warn_lost_scene(SCMachineBase *m, int index, const Strin
 			"The saved game is in %s, which is no scene of the project any more, so the game stays where it is. Failed "
 			"Event can lead to a new game.",
 			scene);
+}
+
+void SCSaveGameAction::_warn_no_slot(SCMachineBase *m, int index) {
+	complain(m, index,
+			"the slot has no name, so all games that are saved like this are one. Fill in Slot. With a Slot Variable, "
+			"put the name into that after each Load of a new game, which empties it.");
 }
 
 void SCSaveGameAction::_warn_items(SCMachineBase *m, const String &variable, bool is_global) {

@@ -28,6 +28,7 @@ public:
 
 	void _warn_lost(SCMachineBase *m, const String &file, const PackedStringArray &names);
 	void _warn_lost_scene(SCMachineBase *m, int index, const String &scene);
+	void _warn_no_slot(SCMachineBase *m, int index);
 	void _warn_items(SCMachineBase *m, const String &variable, bool is_global);
 
 	/// Whoever comes back to a scene hasn't asked for another save.

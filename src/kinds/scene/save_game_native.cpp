@@ -60,15 +60,18 @@ private:
 		return false;
 	}
 
+	static bool saves(int64_t what) {
+		return what == SCSaveGameAction::SAVE || what == SCSaveGameAction::SAVE_THE_SCENE;
+	}
+
 	/// The scene that it wanted is there, or it has saved this one, and its state may wait to hear that.
 	static void has_worked(SCMachineBase *machine, Object *action, int index) {
 		const int64_t what = SC_SETTING(action, what);
-		const bool saves = what == SCSaveGameAction::SAVE || what == SCSaveGameAction::SAVE_THE_SCENE;
 		const StringName event = SC_SETTING(action, worked_event);
-		if (saves) {
+		if (saves(what)) {
 			store(machine, SC_SETTING(action, store_worked_in), true);
 		}
-		send_and_finish(machine, index, saves || what == SCSaveGameAction::LOAD_THE_SCENE ? event : StringName());
+		send_and_finish(machine, index, saves(what) || what == SCSaveGameAction::LOAD_THE_SCENE ? event : StringName());
 	}
 
 	/// In the next frame.
@@ -78,6 +81,9 @@ private:
 		const StringName store_in = SC_SETTING(action, store_worked_in);
 		const StringName worked_event = SC_SETTING(action, worked_event),
 						 failed_event = SC_SETTING(action, failed_event);
+		if (saves(SC_SETTING(action, what)) && slot_file(machine, action).get_file() == ".json") {
+			action->call(SC_NAME("_warn_no_slot"), machine, index);
+		}
 		const bool worked = work(machine, action);
 		if (!worked && store_in.is_empty() && worked_event.is_empty() && failed_event.is_empty()) {
 			warn_of_lost_scene(machine, action, index);
