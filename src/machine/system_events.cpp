@@ -200,29 +200,28 @@ bool SCMachine::_listen_to_system_event(const StringName &p_wanted) {
 	}
 }
 
-/// Whether the machine leads to another scene from there by itself, and without a talk. A saved game already knows of the
-/// save point in which the player stood.
-static bool leads_back(SCMachine *p_machine, const StringName &p_state, SCArrival p_arrival) {
-	Array passed;
-	Ref<SCMachineState> state = p_machine->find_state(p_state);
-	while (state.is_valid() && !passed.has(state)) {
-		for (const SCMachineAction *action : live_in<SCMachineAction>(state->actions)) {
-			if (is_a(action, "SCChangeSceneAction") ||
-					(p_arrival == SCArrival::BY_LOAD && action->_saves_the_scene())) {
-				return true;
-			}
-			if (action->_is_passed_over() && !action->finishes_as_it_starts()) {
-				return false;
-			}
-		}
-		passed.push_back(state);
-		StringName next;
-		for (const SCMachineTransition *way : live_in<SCMachineTransition>(state->transitions)) {
-			next = next.is_empty() && way->event == SC_NAME("FINISHED") ? way->to_state : next;
-		}
-		state = p_machine->find_state(next);
+/// Whether the machine leads to another scene from there by itself, or behind a talk, which nobody wants to hear each time that
+/// he arrives. A saved game already knows of the save point in which the player stood. r_passed: states that are looked at.
+static bool leads_back(SCMachine *p_machine, const StringName &p_state, SCArrival p_arrival, Array &r_passed) {
+	const Ref<SCMachineState> state = p_machine->find_state(p_state);
+	if (state.is_null() || r_passed.has(state)) {
+		return false;
 	}
-	return false;
+	r_passed.push_back(state);
+	PackedStringArray ends = {SC_NAME("FINISHED")};
+	for (const SCMachineAction *action : live_in<SCMachineAction>(state->actions)) {
+		if (is_a(action, "SCChangeSceneAction") || (p_arrival == SCArrival::BY_LOAD && action->_saves_the_scene())) {
+			return true;
+		}
+		if (action->_is_passed_over()) {
+			ends.append_array(action->events_sent());
+		}
+	}
+	const Array ways = state->transitions;
+	return std::any_of(begin(ways), end(ways), [&](const Variant &p_way) {
+		const auto *way = Object::cast_to<SCMachineTransition>(live_object(p_way));
+		return way && ends.has(way->event) && leads_back(p_machine, way->to_state, p_arrival, r_passed);
+	});
 }
 
 bool SCMachine::would_send_back(SCMachineBase *p_machine, const Variant &p_who, const StringName &p_event) {
@@ -236,13 +235,14 @@ bool SCMachine::would_send_back(SCMachineBase *p_machine, const Variant &p_who, 
 		return false;
 	}
 	const bool is_any = p_event.is_empty();
+	Array passed;
 	const Array states = is_any ? machine->all_states() : machine->active_states();
 	for (const SCMachineState *state : live_in<SCMachineState>(states)) {
-		if (is_any && leads_back(machine, state->state_name, arrival)) {
+		if (is_any && leads_back(machine, state->state_name, arrival, passed)) {
 			return true;
 		}
 		for (const SCMachineTransition *way : live_in<SCMachineTransition>(state->transitions)) {
-			if (way->event == p_event && leads_back(machine, way->to_state, arrival)) {
+			if (way->event == p_event && leads_back(machine, way->to_state, arrival, passed)) {
 				return true;
 			}
 		}

@@ -780,8 +780,9 @@ TEST_F(ChangingScenesTest, WhoArrivesInADoorwayStaysUntilHeComesBackToIt) {
 	}
 }
 
-// The door says "Press E" at once, or asks him, and a film that begins there leads on.
+// The door says "Press E" at once, and a film that begins there leads on.
 TEST_F(ChangingScenesTest, WhoArrivesInADoorwayIsFreeToGo) {
+	const char *const path = "res://hall.tscn";
 	const auto solid = [](Node *p_body, const char *p_name, Node *p_parent) {
 		CollisionShape2D *shape = memnew(CollisionShape2D);
 		shape->set_shape(circle(5));
@@ -790,34 +791,24 @@ TEST_F(ChangingScenesTest, WhoArrivesInADoorwayIsFreeToGo) {
 		p_parent->add_child(p_body);
 		return p_body;
 	};
-	const Ref<Resource> tells = make("SCSendEventAction", {{"event_name", "film"}, {"reach", 2}}),
-						asks = make("SCShowChoicesAction",
-								{{"box_path", NodePath("../../Box")}, {"choices", Array::make("Go in")}});
-	for (const char *path : {"res://talk.tscn", "res://hall.tscn"}) {
-		const bool is_asked = String(path) == "res://talk.tscn";
-		Node *hall = put("Hall");
-		Node *box = memnew(VBoxContainer);
-		box->set_name("Box");
-		hall->add_child(box);
-		solid(memnew(CharacterBody2D), "Guest", hall)->add_to_group("player", true);
-		Node *hinge = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
-		hinge->set_name("Machine");
-		hinge->set("template",
-				design(Array::make(state("Shut", Array(), Array::make(transition("body_entered", "Near"))),
-						state("Near", Array::make(is_asked ? asks : tells),
-								Array::make(transition("use", "Open"),
-										transition(is_asked ? "FINISHED" : "never", "Open"))),
-						state("Open", Array::make(make(CHANGE, {{"scene_path", VILLAGE}}))))));
-		solid(memnew(Area2D), "Door", hall)->add_child(hinge);
-		file(path, hall);
-		change(path, {{"arrive_at", "Door"}});
-		EXPECT_EQ(state_of("Door"), "Near") << path;
-		send("Door", "use");
-		run(0.1);
-		EXPECT_EQ(running(), "Village") << path;
-	}
+	const Ref<Resource> tells = make("SCSendEventAction", {{"event_name", "film"}, {"reach", 2}});
+	Node *hall = put("Hall");
+	solid(memnew(CharacterBody2D), "Guest", hall)->add_to_group("player", true);
+	Node *hinge = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
+	hinge->set_name("Machine");
+	hinge->set("template",
+			design(Array::make(state("Shut", Array(), Array::make(transition("body_entered", "Near"))),
+					state("Near", Array::make(tells), Array::make(transition("use", "Open"))),
+					state("Open", Array::make(make(CHANGE, {{"scene_path", VILLAGE}}))))));
+	solid(memnew(Area2D), "Door", hall)->add_child(hinge);
+	file(path, hall);
+	change(path, {{"arrive_at", "Door"}});
+	EXPECT_EQ(state_of("Door"), "Near");
+	send("Door", "use");
+	run(0.1);
+	EXPECT_EQ(running(), "Village");
 
-	act(CHANGE, {{"scene_path", "res://hall.tscn"}, {"arrive_at", "Door"}});
+	act(CHANGE, {{"scene_path", path}, {"arrive_at", "Door"}});
 	run(0.02);
 	put("Film", scene(), Vector2(),
 			design(Array::make(state("Waiting", Array(), Array::make(transition("film", "Leading"))),

@@ -48,9 +48,8 @@ var _answer: Answer
 var _machine: Variant
 # The nodes that it works on, and those that have had it lead on, by id. All may go with their scene.
 var _leaders := []
-# The number of the game that was saved on the way here, if there is one, and whether the machine outlives the scene.
+# The number of the game that was saved on the way here, if there is one.
 var _save_number := 0
-var _outlives_scene := false
 # The record of a saved game that is loaded there, and what puts it into the scene.
 var _loaded := {}
 var _put_back: Callable
@@ -163,7 +162,6 @@ func _lead_to(path: String, scene: PackedScene, fade_seconds: float, fade_colour
 	_machine = machine
 	_leaders = _who_leads_with(machine)
 	_save_number = machine._core_save_number() if is_instance_valid(machine) and machine is SCMachineBase else 0
-	_outlives_scene = _save_number and _tree.current_scene and not _tree.current_scene.is_ancestor_of(machine)
 	_cover.color = fade_colour
 	if takes_loaded_along:
 		_lead_to_loaded()
@@ -320,7 +318,7 @@ func _swap(next: Node) -> void:
 		Story.begin_again()
 		_spot = Story.spot
 	else:
-		SceneSave.note_way_out(_save_number, _file(), _spot, _outlives_scene)
+		SceneSave.note_way_out(_save_number, _file(), _spot)
 		SceneSave.leave(_tree.current_scene)
 		Story.came_from = _tree.current_scene.scene_file_path if _tree.current_scene else ""
 		Story.spot = _spot

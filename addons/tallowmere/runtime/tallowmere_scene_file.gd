@@ -19,9 +19,9 @@ const SCENE := {"scene": TYPE_STRING, "gone": TYPE_ARRAY, "nodes": TYPE_DICTIONA
 		"loot": TYPE_ARRAY, "travellers": TYPE_ARRAY, "camera_limits": TYPE_DICTIONARY, "left_behind": TYPE_ARRAY,
 		"beginning": TYPE_DICTIONARY, "outside": TYPE_DICTIONARY, "focus": TYPE_STRING, "came_from": TYPE_STRING,
 		"way_out": TYPE_DICTIONARY}
-# The file of the next scene, empty when the program ended there, the spot at which the player arrives, and whether a machine that
-# is in no scene has led him there. And what is different in the scene when that was the way out of the game.
-const WAY_OUT := {"to": TYPE_STRING, "spot": TYPE_STRING_NAME, "is_led_from_outside": TYPE_BOOL, "nodes": TYPE_DICTIONARY,
+# The file of the next scene, empty when the program ended there, the spot at which the player arrives, and whether it all began
+# outside of the saved scene, as in an autoload. And what is different in the scene when that was the way out of the game.
+const WAY_OUT := {"to": TYPE_STRING, "spot": TYPE_STRING_NAME, "is_from_outside": TYPE_BOOL, "nodes": TYPE_DICTIONARY,
 		"open_menus": TYPE_ARRAY, "outside": TYPE_DICTIONARY}
 # tallowmere_outside.gd
 const OUTSIDE := {"music": TYPE_ARRAY, "bus": TYPE_STRING_NAME, "fade_seconds": TYPE_FLOAT, "loop": TYPE_BOOL,

@@ -322,7 +322,8 @@ func _note_end(leading_out: Array) -> Dictionary:
 	for path in _now if _open_menus else {}:
 		if SceneMenus.holds(_open_menus, path):
 			nodes[path] = _note(path)
-	var end := {"nodes": nodes, "open_menus": _open_menus, "outside": Outside.noted(_scene, _changed_by_others(nodes))}
+	var end := {"nodes": nodes, "open_menus": _open_menus, "outside": Outside.noted(_scene, _changed_by_others(nodes)),
+			"is_from_outside": leading_out.is_empty()}
 	for machine in leading_out:
 		machine._core_turn_back_from(0, false)
 	_turning_back = others

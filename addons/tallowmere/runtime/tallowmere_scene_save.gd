@@ -123,17 +123,17 @@ static func _are_players_beaten(scene: Node) -> bool:
 static func quit(machine: Node) -> void:
 	LeadingOut.note(machine)
 	LeadingOut.take_ways_on([machine])
-	note_way_out(machine._core_save_number(), "", &"", false)
+	note_way_out(machine._core_save_number(), "", &"")
 
 
 # Called as a machine leads the player on. `save_number`: the game that was saved on its way there, if there is one. The saved game
 # then knows where to: see `_settle_way_out`.
-static func note_way_out(save_number: int, to: String, spot: StringName, is_led_from_outside: bool) -> void:
+static func note_way_out(save_number: int, to: String, spot: StringName) -> void:
 	for path in _ends:
 		var end: Dictionary = _ends[path].get(save_number, {})
 		var record := SceneFile.read(path) if end and FileAccess.file_exists(path) else {}
 		if record:
-			record.way_out = end.merged({"to": to, "spot": spot, "is_led_from_outside": is_led_from_outside})
+			record.way_out = end.merged({"to": to, "spot": spot})
 			SceneFile.write(record, path)
 	_ends.clear()
 
@@ -147,7 +147,7 @@ static func _settle_way_out(record: Dictionary) -> void:
 		record.open_menus = way_out.open_menus
 		record.outside = way_out.outside
 		record.way_out = {}
-	elif not (way_out.get("is_led_from_outside") and SceneFile.is_there(way_out.to)):
+	elif not (way_out.get("is_from_outside") and SceneFile.is_there(way_out.to)):
 		record.way_out = {}
 
 
