@@ -32,7 +32,7 @@ static func arrive(scene: Node, at: StringName) -> bool:
 	if not at:
 		return true
 	var spot := scene.find_child(at, true, false)
-	var players := players_in(scene).filter(func(player): return _is_player(player) or Story.came_along.get(player.name, true))
+	var players := players_in(scene).filter(func(player): return _is_player(player) or Story.now.came_along.get(player.name, true))
 	if not players or not spot or not _is_like(spot, players[0]):
 		return false
 	var there = _place_in_scene(spot)
@@ -47,9 +47,9 @@ static func arrive(scene: Node, at: StringName) -> bool:
 		var place = _place_in_file(player)
 		var way = place.origin - first.origin
 		if _is_far(way):
-			if not _is_player(player) and not Story.came_along.has(player.name):
+			if not _is_player(player) and not Story.now.came_along.has(player.name):
 				# No scene that was left has had this companion: he is at home here.
-				Story.came_along[player.name] = false
+				Story.now.came_along[player.name] = false
 				continue
 			steps += 1
 			way = ASIDE[typeof(way)] * (steps if place.origin.x >= there.origin.x else -steps)
@@ -186,12 +186,12 @@ static func note_who_comes_along(scene: Node) -> void:
 	var players := all.filter(_is_player)
 	if not players:
 		# Of the travellers who have come this far, the one who has gone furthest leads the others.
-		var came := all.filter(func(each): return Story.came_along.get(each.name))
+		var came := all.filter(func(each): return Story.now.came_along.get(each.name))
 		players = came if came else all.duplicate()
 		players.sort_custom(func(a, b): return _gone(a) > _gone(b))
 		players.resize(mini(players.size(), 1))
 	for each in all:
-		Story.came_along[each.name] = players.has(each) or players.filter(_is_like.bind(each)).any(_takes_along.bind(each))
+		Story.now.came_along[each.name] = players.has(each) or players.filter(_is_like.bind(each)).any(_takes_along.bind(each))
 
 
 # A companion who is nearer to the player than to where he has begun himself, however far he trails. And one who has come this far
@@ -200,7 +200,7 @@ static func _takes_along(player: Node, companion: Node) -> bool:
 	var beside: float = BESIDE[typeof(companion.position)]
 	var way: float = player.global_position.distance_to(companion.global_position)
 	var first_way: float = CarryOver.beginning_of(player).distance_to(CarryOver.beginning_of(companion))
-	return way < _gone(companion) or (way <= first_way + beside and Story.came_along.get(companion.name, first_way <= beside))
+	return way < _gone(companion) or (way <= first_way + beside and Story.now.came_along.get(companion.name, first_way <= beside))
 
 
 static func _gone(body: Node) -> float:

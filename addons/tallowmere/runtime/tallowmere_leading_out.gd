@@ -5,28 +5,26 @@ extends RefCounted
 
 const Outside := preload("tallowmere_outside.gd")
 const SceneMenus := preload("tallowmere_scene_menus.gd")
-
-# Machine -> what it had changed outside of the scene as it asked. The machine may have gone on since, or may be freed.
-static var _changed_by := {}
+const Visit := preload("tallowmere_visit.gd")
 
 
 static func note(machine: Variant) -> void:
 	if is_instance_valid(machine) and machine is SCMachine:
-		_changed_by[machine] = Outside.changed_by(machine, SceneMenus.doing_on_return(machine))
+		Visit.now.leading_out[machine] = Outside.changed_by(machine, SceneMenus.doing_on_return(machine))
 
 
 # Called when a machine asks for another scene. What leads back from there waits until the player comes back. A machine that
 # outlives the scene needn't wait for that.
 static func begin(machine: Variant) -> void:
 	note(machine)
-	var scene: Node = machine.get_tree().current_scene if _changed_by.has(machine) and machine.is_inside_tree() else null
+	var scene: Node = machine.get_tree().current_scene if Visit.now.leading_out.has(machine) and machine.is_inside_tree() else null
 	if scene and (scene == machine or scene.is_ancestor_of(machine)):
 		machine._core_lead_out()
 
 
 # These pauses have ended on the way, and the player doesn't come back into their menus.
 static func note_pauses(pauses: Array) -> void:
-	SceneMenus.ended_pauses += pauses
+	Visit.now.ended_pauses += pauses
 	var back := SceneMenus.back_from_pause(SceneMenus.pauses(), machines())
 	for machine in back:
 		if not back[machine]:
@@ -34,12 +32,12 @@ static func note_pauses(pauses: Array) -> void:
 
 
 static func machines() -> Array:
-	return _changed_by.keys()
+	return Visit.now.leading_out.keys()
 
 
 static func changed_outside() -> Dictionary:
 	var changed := {}
-	for each in _changed_by.values():
+	for each in Visit.now.leading_out.values():
 		changed.merge(each)
 	return changed
 
@@ -52,5 +50,5 @@ static func take_ways_on(machines: Array) -> void:
 
 
 static func forget() -> void:
-	_changed_by = {}
-	SceneMenus.ended_pauses = []
+	Visit.now.leading_out = {}
+	Visit.now.ended_pauses = []

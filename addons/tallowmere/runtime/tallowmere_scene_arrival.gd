@@ -10,26 +10,11 @@ extends RefCounted
 const CarryOver := preload("tallowmere_carry_over.gd")
 const Doorway := preload("tallowmere_doorway.gd")
 const Story := preload("tallowmere_story.gd")
+const Visit := preload("tallowmere_visit.gd")
 const Warnings := preload("tallowmere_warnings.gd")
 const WayIn := preload("tallowmere_way_in.gd")
 # It takes long to load, and a game that has left no scene behind doesn't need it.
 const SCENE_RETURN := "res://addons/tallowmere/runtime/tallowmere_scene_return.gd"
-
-# The scene that comes, until every machine in it has begun or goes on.
-static var coming: Node
-# Whether that is the one that was left just now: after a game over, what was saved counts.
-static var begins_again := false
-# What saves the scene that comes, once all is in it.
-static var saved_early: Array[Callable] = []
-
-# The scene that the story has come to, by its id, and its file.
-static var _running := 0
-static var _file := ""
-# The frame in which it came.
-static var _came_in := 0
-# Whether it is the one with which the program began.
-static var is_first := true
-
 
 # ---- By a script ----
 
@@ -42,23 +27,20 @@ static func follow(scene: Node) -> void:
 
 
 static func _come_to(scene: Node) -> void:
-	is_first = _running == 0
-	_running = scene.get_instance_id()
-	_file = scene.scene_file_path
-	_came_in = Engine.get_process_frames()
-	WayIn.lead_to(_file)
+	WayIn.lead_to(scene.scene_file_path)
+	Visit.begin(scene)
 
 
 # Whether it runs for two frames at most.
 static func is_new(scene: Node) -> bool:
-	return scene.get_instance_id() == _running and Engine.get_process_frames() <= _came_in + 1
+	return scene.get_instance_id() == Visit.now.scene and Engine.get_process_frames() <= Visit.now.came_in + 1
 
 
 # What comes below the root, before its children do. A script may free the running scene and tell the engine of the next one only
 # when that is there. But other nodes come in between, too, such as a curtain that falls.
 static func _hear_of(node: Node) -> void:
 	var scene := node.get_tree().current_scene
-	if node.get_instance_id() == _running or (scene and scene != node and not scene.is_queued_for_deletion()):
+	if node.get_instance_id() == Visit.now.scene or (scene and scene != node and not scene.is_queued_for_deletion()):
 		return
 	if node == scene or _is_running_anew(node) or CarryOver.travelling_machines_in(node):
 		_arrive_by_script(node)
@@ -72,7 +54,7 @@ static func _arrive_if_it_runs(node: Variant) -> void:
 
 
 static func _is_running_anew(scene: Node) -> bool:
-	return scene.scene_file_path and scene.scene_file_path == _file
+	return scene.scene_file_path and scene.scene_file_path == Visit.now.file
 
 
 static func _arrive_by_script(scene: Node) -> void:
@@ -89,13 +71,11 @@ static func _arrive_by_script(scene: Node) -> void:
 # paused before a machine asked for the scene, and goes on so. `saved` and `put_back`: the record of a saved game, and what puts
 # that into the scene.
 static func arrive(scene: Node, spot := &"", stays_paused := false, saved := {}, put_back := Callable()) -> void:
-	coming = scene
-	begins_again = _is_running_anew(scene)
-	saved_early.clear()
 	_come_to(scene)
+	Visit.now.coming = scene
 	if not stays_paused:
 		SCMachineBase.native_helper(&"end_pause_of_the_gone", [scene.get_tree()])
-	var record: Dictionary = saved if saved else Story.left_behind.get(_file, {})
+	var record: Dictionary = saved if saved else Story.now.left_behind.get(scene.scene_file_path, {})
 	if record:
 		load(SCENE_RETURN).prepare(scene, record)
 	if not saved:
@@ -115,7 +95,7 @@ static func _put_back(scene: Node, record: Dictionary, spot: StringName) -> void
 
 static func _be_there(scene: Variant, record: Dictionary, spot: StringName, put_back: Callable) -> void:
 	# A machine may have loaded a saved game, which knows better.
-	var comes := _runs(scene) and is_same(scene, coming)
+	var comes := _runs(scene) and is_same(scene, Visit.now.coming)
 	if comes and record:
 		put_back.call(scene)
 	if (comes and _runs(scene) and not Doorway.has_arrived(scene) and not Doorway.arrive(scene, spot)
@@ -130,9 +110,9 @@ static func _be_there(scene: Variant, record: Dictionary, spot: StringName, put_
 		SCInventory.fit_numbers_in(scene.get_tree())
 		if spot:
 			Doorway.let_stand_in_it(scene)
-		saved_early.map(func(save): save.call())
-	if is_same(scene, coming):
-		coming = null
+		Visit.now.saved_early.map(func(save): save.call())
+	if is_same(scene, Visit.now.coming):
+		Visit.now.coming = null
 
 
 # Any script of the game may go elsewhere.

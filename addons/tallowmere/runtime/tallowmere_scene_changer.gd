@@ -12,6 +12,7 @@ const SceneArrival := preload("tallowmere_scene_arrival.gd")
 const SceneReturn := preload("tallowmere_scene_return.gd")
 const SceneSave := preload("tallowmere_scene_save.gd")
 const Story := preload("tallowmere_story.gd")
+const Visit := preload("tallowmere_visit.gd")
 const Warnings := preload("tallowmere_warnings.gd")
 
 # So long before, in seconds, sounds may have begun that belong to the way to another scene: a click, the creak of a door.
@@ -68,7 +69,7 @@ static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: 
 		return answer
 	if _stays and is_same(machine, _stays):
 		return answer
-	if (machine and not is_restart and (scene.resource_path if scene else path) == Story.came_from
+	if (machine and not is_restart and (scene.resource_path if scene else path) == Story.now.came_from
 			and machine._core_turn_back_at_door()):
 		# It has darkened the screen for the way.
 		SCMachineBase.native_helper(&"uncover_screen", [tree, false])
@@ -121,8 +122,8 @@ static func _begin(tree: SceneTree) -> void:
 # begins with a film in a scene of its own. But a gate that has sent him back does so again, and a map picks the same level for a
 # player who has lost it.
 static func _turns_away(machine: SCMachine, path: String) -> bool:
-	var last_visit: Dictionary = Story.left_behind.get(machine.get_tree().current_scene.scene_file_path, {})
-	return (path == Story.came_from and path != last_visit.get("came_from")
+	var last_visit: Dictionary = Story.now.left_behind.get(machine.get_tree().current_scene.scene_file_path, {})
+	return (path == Story.now.came_from and path != last_visit.get("came_from")
 			and not machine.running_state().actions.any(func(action):
 				return action is SCChangeSceneAction and (action.path_variable or action.from_variables.has("scene_path"))))
 
@@ -199,7 +200,7 @@ func _ready() -> void:
 		focused.gui_input.connect(_keep_from_menu)
 	var sounds: Array = SCMachineBase.native_helper(&"sounds_begun_beside", [_machine, BELONGS_TO_IT])
 	# A scene may lead on to the next as it starts, but first all its nodes are to be there.
-	if is_instance_valid(SceneArrival.coming):
+	if is_instance_valid(Visit.now.coming):
 		await _tree.process_frame
 	await _fade(1.0)
 	_phase = Phase.LOADS
@@ -316,12 +317,12 @@ func _swap(next: Node) -> void:
 	elif _is_restart:
 		LeadingOut.take_ways_on(LeadingOut.machines())
 		Story.begin_again()
-		_spot = Story.spot
+		_spot = Story.now.spot
 	else:
 		SceneSave.note_way_out(_save_number, _file(), _spot)
 		SceneSave.leave(_tree.current_scene)
-		Story.came_from = _tree.current_scene.scene_file_path if _tree.current_scene else ""
-		Story.spot = _spot
+		Story.now.came_from = _tree.current_scene.scene_file_path if _tree.current_scene else ""
+		Story.now.spot = _spot
 	next.tree_entered.connect(_arrive.bind(next), CONNECT_ONE_SHOT)
 	# The old scene leaves the tree here, and its machines may still write global values. What they add below it must know
 	# that it is going.

@@ -6,9 +6,7 @@
 extends RefCounted
 
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
-
-# The pauses that Change Scene has ended on the way to another scene, until that is there.
-static var ended_pauses := []
+const Visit := preload("tallowmere_visit.gd")
 
 
 # Which machines come back otherwise than as they are, since they have paused the game: machine -> the pause that it begins anew,
@@ -31,7 +29,7 @@ static func back_from_pause(those: Array, users: Array) -> Dictionary:
 # The pauses of the game and their machines, as SCPauseGameAction tells them. On the way to another scene, also those that Change
 # Scene has ended.
 static func pauses() -> Array:
-	return (SCPauseGameAction._pauses() + ended_pauses).filter(func(pause): return is_instance_valid(pause.machine))
+	return (SCPauseGameAction._pauses() + Visit.now.ended_pauses).filter(func(pause): return is_instance_valid(pause.machine))
 
 
 # Also when one of its buttons does that, or has another machine do it.

@@ -11,6 +11,8 @@
 #   tallowmere_scene_arrival.gd   how a scene comes, and what one that comes back does first
 #   tallowmere_scene_return.gd    makes a scene what its record says
 #   tallowmere_story.gd           what a game knows beside the running scene: who travels with what, and the scenes left behind
+#   tallowmere_visit.gd           what is known of the running scene since it came
+#   tallowmere_way_in.gd          which scenes lie before the game, such as the title
 #   tallowmere_carry_over.gd      how travellers are packed
 #
 # The record of a scene:
@@ -42,17 +44,10 @@ const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const SceneRecord := preload("tallowmere_scene_record.gd")
 const SceneReturn := preload("tallowmere_scene_return.gd")
 const Story := preload("tallowmere_story.gd")
+const Visit := preload("tallowmere_visit.gd")
 const WayIn := preload("tallowmere_way_in.gd")
 # It preloads this script, so it is loaded when it is needed.
 const SCENE_CHANGER := "res://addons/tallowmere/runtime/tallowmere_scene_changer.gd"
-
-# File of a game that was saved in the running scene -> what is different in it when the game ends behind that; see `ends_of`.
-static var _ends := {}
-# File of variables that were saved just now -> what was in it before, until its scene is saved, too, or the frame ends.
-static var _before := {}
-# File of a saved game -> the id of the scene that was saved there last.
-static var _saved_in := {}
-
 
 # ---- Save Game ----
 
@@ -65,8 +60,7 @@ static func save(machine: Node, path: String) -> bool:
 	if _are_players_beaten(scene):
 		_put_variables_back(variables)
 		return false
-	_before.erase(variables)
-	_saved_in[path] = scene.get_instance_id()
+	Visit.now.variables_before.erase(variables)
 	var games: Array = machine._core_note_save()
 	# Whether the file can be written shows at once all the same.
 	_save_again_if_early(scene, _write.bind(scene, machine, games, path))
@@ -79,34 +73,34 @@ static func before_saving_variables(machine: Node, path: String, save_them: Call
 	var scene := _scene_around(machine)
 	if not scene:
 		return
-	_save_again_if_early(scene, _save_with_scene.bind(scene.get_instance_id(), path, save_them))
+	_save_again_if_early(scene, _save_with_scene.bind(path, save_them))
 	# One state may save there several times.
-	if not _before.has(path):
-		_before[path] = FileAccess.get_file_as_string(path)
+	if not Visit.now.variables_before.has(path):
+		Visit.now.variables_before[path] = FileAccess.get_file_as_string(path)
 		_forget_before.call_deferred()
 
 
-static func _save_with_scene(scene: int, path: String, save_them: Callable) -> void:
-	if _saved_in.get(path.trim_suffix(".json") + ".scene.json") == scene:
+static func _save_with_scene(path: String, save_them: Callable) -> void:
+	if Visit.now.ends.has(path.trim_suffix(".json") + ".scene.json"):
 		save_them.call()
 
 
 static func _forget_before() -> void:
-	_before.clear()
+	Visit.now.variables_before.clear()
 
 
 static func _put_variables_back(path: String) -> void:
-	if _before.get(path):
-		SCMachineBase.native_helper(&"write_whole", [path, _before[path]])
-	elif _before.has(path):
+	if Visit.now.variables_before.get(path):
+		SCMachineBase.native_helper(&"write_whole", [path, Visit.now.variables_before[path]])
+	elif Visit.now.variables_before.has(path):
 		DirAccess.remove_absolute(path)
-	_before.erase(path)
+	Visit.now.variables_before.erase(path)
 
 
 # A machine that saves as the scene is coming saves one that isn't complete yet.
 static func _save_again_if_early(scene: Node, save_it: Callable) -> void:
-	if is_same(scene, SceneArrival.coming):
-		SceneArrival.saved_early.append(save_it)
+	if is_same(scene, Visit.now.coming):
+		Visit.now.saved_early.append(save_it)
 	elif not scene.is_node_ready():
 		save_it.call_deferred()
 
@@ -129,13 +123,12 @@ static func quit(machine: Node) -> void:
 # Called as a machine leads the player on. `save_number`: the game that was saved on its way there, if there is one. The saved game
 # then knows where to: see `_settle_way_out`.
 static func note_way_out(save_number: int, to: String, spot: StringName) -> void:
-	for path in _ends:
-		var end: Dictionary = _ends[path].get(save_number, {})
+	for path in Visit.now.ends:
+		var end: Dictionary = Visit.now.ends[path].get(save_number, {})
 		var record := SceneFile.read(path) if end and FileAccess.file_exists(path) else {}
 		if record:
 			record.way_out = end.merged({"to": to, "spot": spot})
 			SceneFile.write(record, path)
-	_ends.clear()
 
 
 # Whoever has saved the game and led the player out of it, to the title or for good, isn't to do so again when it is loaded. All
@@ -158,13 +151,13 @@ static func is_putting_back() -> bool:
 # The machine is past its first state, as its record will say. What that loads or deletes, it does only as a game or the scene
 # begins.
 static func is_past_first_state(machine: Node) -> bool:
-	return machine._core_waits_for_record() and (SceneReturn.is_under_way or not SceneArrival.begins_again)
+	return machine._core_waits_for_record() and (SceneReturn.is_under_way or not Visit.now.begins_again)
 
 
 static func _write(scene: Node, saving: Variant, games: Array, path: String) -> bool:
 	WayIn.note_game_in(scene.scene_file_path)
-	_ends[path] = {}
-	var record := SceneRecord.for_saving(scene, saving, games, _ends[path])
+	Visit.now.ends[path] = {}
+	var record := SceneRecord.for_saving(scene, saving, games, Visit.now.ends[path])
 	# The other scenes belong to the same story: what was taken there has been taken.
 	Story.note(record)
 	return SceneFile.write(record, path)
@@ -191,8 +184,8 @@ static func load_into(machine: Node, path: String) -> bool:
 		return true
 	load(SCENE_CHANGER).stay(machine)
 	Story.put_back(record, scene)
-	if is_same(scene, SceneArrival.coming):
-		SceneArrival.coming = null
+	if is_same(scene, Visit.now.coming):
+		Visit.now.coming = null
 	# The machine goes on with what it does, so it has its values at once.
 	if scene.is_ancestor_of(machine):
 		var everybody := SceneNodes.new(scene)
@@ -213,7 +206,7 @@ static func _only_looks(machine: Node, scene: Node) -> bool:
 			or SCMachineBase.native_helper(&"is_led_on_by_others", [machine])):
 		return false
 	if not machine.previous_state():
-		return is_zero_approx(machine.state_time()) and not SceneArrival.is_first
+		return is_zero_approx(machine.state_time()) and not Visit.now.is_first
 	return SceneArrival.is_new(scene) and not Doorway.players_in(scene).is_empty()
 
 
@@ -229,7 +222,7 @@ static func _put_back(scene: Node, record: Dictionary, machine: Node, path: Stri
 	SceneReturn.load_into(scene, record, machine)
 	# Only the machine that loads is still on the way out.
 	LeadingOut.take_ways_on(leading_out)
-	_ends[path] = SceneRecord.ends_of(scene)
+	Visit.now.ends[path] = SceneRecord.ends_of(scene)
 	Doorway.let_stand_in_it(scene, true)
 	if record.way_out:
 		SCPauseGameAction.resume(scene.get_tree())
@@ -256,8 +249,8 @@ static func values_came(machine: Node, own: Array, global: Array, is_all: bool, 
 
 # A loaded game finds them as if the program had started anew. But the scene that comes waits for its record.
 static func forget_other_scenes() -> void:
-	var coming := SceneArrival.coming.scene_file_path if is_instance_valid(SceneArrival.coming) else ""
-	Story.left_behind = {coming: Story.left_behind[coming]} if Story.left_behind.has(coming) else {}
+	var coming := Visit.now.coming.scene_file_path if is_instance_valid(Visit.now.coming) else ""
+	Story.now.left_behind = {coming: Story.now.left_behind[coming]} if Story.now.left_behind.has(coming) else {}
 
 
 static func _scene_around(machine: Node) -> Node:
@@ -286,7 +279,7 @@ static func leave(scene: Node) -> void:
 		if is_instance_valid(machine):
 			machine.stop()
 	if scene.scene_file_path:
-		Story.left_behind[scene.scene_file_path] = SceneRecord.of(scene)
+		Story.now.left_behind[scene.scene_file_path] = SceneRecord.of(scene)
 
 
 # The machines of the travellers, and of all that they have with them. What is in hand stays behind.

@@ -18,29 +18,27 @@ const Warnings := preload("tallowmere_warnings.gd")
 # On a machine that has asked what it brings along: its record, empty for one that brings nothing.
 const BROUGHT_ALONG := &"_tallowmere_brought_along"
 
-# Scene file -> what had become of it when it was left.
-static var left_behind := {}
-# The file of the scene that was left for the running one.
-static var came_from := ""
-# The name of the spot where the player arrived.
-static var spot := &""
-# The names of the players and companions who have ever been in a scene that was left, and whether they came along then.
-static var came_along := {}
+static var now := new()
 # The global variables that have come out of a slot of their own since the last whole game was loaded, such as stars that were
 # won. As keys.
 static var kept_apart := {}
+
+# Scene file -> what had become of it when it was left.
+var left_behind := {}
+# The file of the scene that was left for the running one.
+var came_from := ""
+# The name of the spot where the player arrived.
+var spot := &""
+# The names of the players and companions who have ever been in a scene that was left, and whether they came along then.
+var came_along := {}
 # The records as CarryOver packs them, each with its `template`, whether it still `waits`, and the name of its
 # `holder`: the traveller for whom it waits, or who has taken it.
-static var _travellers := []
+var travellers := []
 
 
 # A new game.
 static func begin() -> void:
-	left_behind = {}
-	came_from = ""
-	spot = &""
-	came_along = {}
-	_travellers = []
+	now = new()
 
 
 # The travellers in the scene are about to go on. When there are none, the next scene begins a new game.
@@ -53,14 +51,14 @@ static func lead_on(scene: Node) -> bool:
 	if not here:
 		begin()
 		return false
-	_travellers = here + _travellers.filter(_is_waiting)
+	now.travellers = here + now.travellers.filter(_is_waiting)
 	begin_again()
 	return true
 
 
 # The scene is started again: all travellers arrive as the first time, also those who have died since.
 static func begin_again() -> void:
-	for record in _travellers:
+	for record in now.travellers:
 		record.waits = true
 		record.holder = record.name
 
@@ -73,7 +71,7 @@ static func arrive(machine: Node) -> Dictionary:
 	var record := _claim(machine)
 	if record:
 		CarryOver.take_in(machine, record)
-		for own in _travellers.filter(_is_held_by.bind(machine)):
+		for own in now.travellers.filter(_is_held_by.bind(machine)):
 			own.inventories = record.inventories
 	return record
 
@@ -81,7 +79,7 @@ static func arrive(machine: Node) -> Dictionary:
 # Whether the machine brought something along, or may when it starts.
 static func brings_along(machine: Node) -> bool:
 	return (not machine.get_meta(BROUGHT_ALONG, {}).is_empty()
-			or _travellers.any(func(record): return record.waits and record.template == machine.template))
+			or now.travellers.any(func(record): return record.waits and record.template == machine.template))
 
 
 static func _claim(machine: Node) -> Dictionary:
@@ -100,7 +98,7 @@ static func _claim(machine: Node) -> Dictionary:
 
 # The traveller's own comes first, then that of another one who isn't here.
 static func _record_for(machine: Node) -> Dictionary:
-	var alike := _travellers.filter(func(record): return record.template == machine.template)
+	var alike := now.travellers.filter(func(record): return record.template == machine.template)
 	var waiting := alike.filter(_is_waiting)
 	var own := waiting.filter(_is_held_by.bind(machine))
 	if own:
@@ -121,13 +119,13 @@ static func _record_for(machine: Node) -> Dictionary:
 
 # With what has come to it since. The traveller who had it begins anew.
 static func _taken_back(record: Dictionary, holder: Node) -> Dictionary:
-	var now := _record_of(holder)
+	var taken := _record_of(holder)
 	record.holder = record.name
 	holder.set_meta(BROUGHT_ALONG, {})
 	for inventory in CarryOver.inventories_on(holder):
 		inventory.begin_anew()
 	holder.start()
-	return now
+	return taken
 
 
 static func _is_held_by(record: Dictionary, machine: Node) -> bool:
@@ -150,18 +148,18 @@ static func _brought_along_by(machine: Node) -> Dictionary:
 
 
 static func _record_of(machine: Node) -> Dictionary:
-	var now := CarryOver.record_of(machine).merged(
+	var record := CarryOver.record_of(machine).merged(
 			{"template": machine.template, "waits": false, "holder": CarryOver.name_of(machine)})
 	# Inventories for which there was no place here go on with the traveller.
-	for own in _travellers.filter(_is_held_by.bind(machine)):
-		now.inventories += own.inventories.filter(_is_waiting)
-	return now
+	for own in now.travellers.filter(_is_held_by.bind(machine)):
+		record.inventories += own.inventories.filter(_is_waiting)
+	return record
 
 
 # In a scene that was duplicated, a template that is built into it is another one.
 static func _warn_of_own_template(machine: Node) -> void:
 	var name := CarryOver.name_of(machine)
-	if _travellers.any(func(record):
+	if now.travellers.any(func(record):
 			return record.waits and record.name == name and record.template.resource_path.contains("::")):
 		Warnings.once_for(null, "brings nothing along: " + name, ("%s brings nothing along from the last scene, as "
 				+ "the machine here has a template of its own. Save the template as a file, and pick it in both "
@@ -172,20 +170,20 @@ static func _warn_of_own_template(machine: Node) -> void:
 
 # Into the record of a saved scene.
 static func note(record: Dictionary) -> void:
-	record.left_behind = left_behind.values()
-	record.beginning = {"values": NotedValues.all_noted(_start_values()), "spot": spot, "came_along": came_along,
-			"arrived": _travellers.map(_row_of).filter(func(row): return row.template != null)}
+	record.left_behind = now.left_behind.values()
+	record.beginning = {"values": NotedValues.all_noted(_start_values()), "spot": now.spot, "came_along": now.came_along,
+			"arrived": now.travellers.map(_row_of).filter(func(row): return row.template != null)}
 
 
 static func put_back(record: Dictionary, scene: Node) -> void:
 	begin()
-	came_from = record.came_from
+	now.came_from = record.came_from
 	for other in record.left_behind:
-		left_behind[other.scene] = other
+		now.left_behind[other.scene] = other
 	put_beginning_back(record.beginning)
 	# A machine that was switched off as the game was saved, and isn't any more, asks once more.
 	for machine in CarryOver.travelling_machines_in(scene):
-		if _travellers.any(func(each): return each.waits and _is_held_by(each, machine)):
+		if now.travellers.any(func(each): return each.waits and _is_held_by(each, machine)):
 			machine.remove_meta(BROUGHT_ALONG)
 
 
@@ -196,9 +194,9 @@ static func put_beginning_back(beginning: Dictionary) -> void:
 		for name in kept_apart:
 			values[name] = _start_values().get(name)
 		_start_values().assign(values)
-		spot = beginning.spot
-		came_along = beginning.came_along
-		_travellers = beginning.arrived.map(_record_in).filter(func(record): return record.template is SCMachineTemplate)
+		now.spot = beginning.spot
+		now.came_along = beginning.came_along
+		now.travellers = beginning.arrived.map(_record_in).filter(func(record): return record.template is SCMachineTemplate)
 
 
 static func _row_of(record: Dictionary) -> Dictionary:
@@ -227,18 +225,18 @@ static func take_loaded(machine: Node, own_names: Array, global_names: Array, is
 		values[name] = SCMachine.global_value(name)
 	if not machine is SCMachine or not CarryOver.travels(machine):
 		return
-	var now := _record_of(machine)
-	var own := _travellers.filter(_is_held_by.bind(machine))
+	var loaded := _record_of(machine)
+	var own := now.travellers.filter(_is_held_by.bind(machine))
 	if not own:
 		if is_all:
-			_travellers.append(now)
+			now.travellers.append(loaded)
 		return
 	for name in own_names:
 		own[0].values.erase(name)
-		if now.values.has(name):
-			own[0].values[name] = now.values[name]
+		if loaded.values.has(name):
+			own[0].values[name] = loaded.values[name]
 	var is_loaded := func(timer): return own_names.has(timer[0])
-	own[0].timers = own[0].timers.filter(func(timer): return not is_loaded.call(timer)) + now.timers.filter(is_loaded)
+	own[0].timers = own[0].timers.filter(func(timer): return not is_loaded.call(timer)) + loaded.timers.filter(is_loaded)
 
 
 # The global values that the scene began with.

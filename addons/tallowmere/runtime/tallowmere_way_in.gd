@@ -3,21 +3,20 @@
 # between the title and the first level is on the way in, too, but not on the way to where games are loaded.
 extends RefCounted
 
+const Visit := preload("tallowmere_visit.gd")
+
 # Their files, without rounds: the last one is the newest.
 static var _files := [ResourceUID.ensure_path(ProjectSettings.get_setting("application/run/main_scene", ""))].filter(func(file): return file)
-# The file of the running scene.
-static var _running := ""
 # The files of the scenes in which somebody has played or saved. As keys.
 static var _in_the_game := {}
 
 
-# Called with the file of each scene that comes.
+# Called with the file of each scene that comes, before its visit begins.
 static func lead_to(file: String) -> void:
 	if _files.has(file):
 		_files.resize(_files.find(file) + 1)
-	elif not _files or (_running == _files.back() and not _in_the_game.has(_running)):
+	elif not _files or (Visit.now.file == _files.back() and not _in_the_game.has(Visit.now.file)):
 		_files.append(file)
-	_running = file
 
 
 static func note_game_in(file: String) -> void:
@@ -26,4 +25,4 @@ static func note_game_in(file: String) -> void:
 
 # Asked where a game is loaded.
 static func has(file: String) -> bool:
-	return (file == _running or _files.has(file)) and not _in_the_game.has(file)
+	return (file == Visit.now.file or _files.has(file)) and not _in_the_game.has(file)

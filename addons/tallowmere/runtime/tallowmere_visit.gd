@@ -1,0 +1,42 @@
+# What is known of the running scene since it came. The next one begins a new visit.
+extends RefCounted
+
+static var now := new()
+
+# The scene, by its id, and its file.
+var scene := 0
+var file := ""
+# The frame in which it came.
+var came_in := 0
+# Whether the program began with it.
+var is_first := false
+# Whether it is the one that was left just now: after a game over, what was saved counts.
+var begins_again := false
+# The scene itself, until every machine in it has begun or goes on.
+var coming: Node
+# What saves it once all is in it.
+var saved_early: Array[Callable] = []
+
+# ---- Saved games ----
+
+# File of a game that was saved here -> what is different in it when the game ends behind that; see tallowmere_scene_record.gd.
+var ends := {}
+# File of variables that were saved just now -> what was in it before, until the scene is saved there, too, or the frame ends.
+var variables_before := {}
+
+# ---- The way on ----
+
+# Machines that lead out -> what they had changed outside of the scene as they asked. They may have gone on since, or may be freed.
+var leading_out := {}
+# The pauses that Change Scene has ended on the way.
+var ended_pauses := []
+
+
+static func begin(in_scene: Node) -> void:
+	var last := now
+	now = new()
+	now.scene = in_scene.get_instance_id()
+	now.file = in_scene.scene_file_path
+	now.came_in = Engine.get_process_frames()
+	now.is_first = last.scene == 0
+	now.begins_again = now.file and now.file == last.file
