@@ -32,6 +32,34 @@
 #   tallowmere_noted_values.gd    values, and in them resources (tallowmere_project_files.gd) and nodes
 #
 # Travellers go on into other scenes, so the record leaves them out, unless a game is saved.
+#
+# No setting tells some of what a maker wants. These are the rules for that, each with the game that it serves, and the one that it
+# has to leave alone. Where one is wrong, the game is to go on.
+#
+#   Whoever leads out of a scene is back where others had led him when the player comes back (way_back.cpp).
+#       a locked door that creaks before it leads on           a level that is set up as it begins, and only once
+#   So is whoever saves and then leads to the title, or quits (tallowmere_way_in.gd).
+#       "Save and quit"                                        a level that saves as it is won, and shows a map
+#   But not behind a choice that the player has made since: the story has gone on (way_back.cpp).
+#       a reward between two choices                           "Stop for today", which is a choice itself
+#   The menu in which a game is saved is shut when that is loaded, whatever shows it (tallowmere_scene_menus.gd).
+#       a pause menu with a Save button                        a night that pauses the game, saves, and goes on by itself
+#   A choice that pauses the game is asked again when another machine waits for it (tallowmere_scene_menus.gd).
+#       three cards as a reward                                a shop that the player has opened
+#   While all players are beaten, the older saved game stays.
+#       a checkpoint beside the pit                            a trainer whose pet has fallen
+#   A level that looks as it begins whether there is something to load for it means only itself.
+#       a dungeon with a save of its own                       a program that continues as it begins
+#   The Change Scene of a machine that loads a game only lends that its fade (tallowmere_scene_changer.gd).
+#       "Continue", which goes on to "New game"                a load that has failed
+#   Whoever has just arrived in a doorway isn't led back by it (way_back.cpp, system_events.cpp).
+#       a spot in the doorway                                  "Press E", and a film that leads to a third scene
+#   Whoever was beside the player comes along, and stands beside him (tallowmere_doorway.gd).
+#       a dog                                                  a guard who is at home in that scene
+#   A traveller who isn't known there gets what another one has left (tallowmere_story.gd).
+#       a hero with another name in a film                     players whom a script brings one by one
+#   Darkness stays behind with the one who has made it, unless he leads on or has it done (fade_screen_native.cpp).
+#       who dies in a door that leads on                       a level that comes out of the dark by itself
 extends RefCounted
 
 const CarryOver := preload("tallowmere_carry_over.gd")
