@@ -4,7 +4,7 @@ extends Node2D
 
 # What he tells of himself.
 const NEWS := {
-	&"jumped": "jumps over the gap",
+	&"jumped": "jumps",
 	&"stepped": "steps onto the kerb",
 	&"grabbed": "climbs the ledge",
 	&"low": "crawls under the beam",
