@@ -588,7 +588,10 @@ TEST_F(EditorSideTest, NamesPausesThatNobodyCanEnd) {
 	const Variant resume = make("SCPauseGameAction", {{"what", 1}}),
 				  tell = make("SCSendEventAction", {{"event_name", "resume"}}),
 				  to_title = make("SCChangeSceneAction", {{"scene_path", "res://title.tscn"}});
-	const Ref<Resource> died = make("SCSendEventAction", {{"event_name", "died"}});
+	const Ref<Resource> died = make("SCSendEventAction", {{"event_name", "died"}}),
+						hears = make("SCEventOnSignalAction",
+								{{"node_path", NodePath("../Menu/Continue")}, {"signal_name", "pressed"},
+										{"event_name", "resume"}});
 	const auto brings = [](const Variant &p_action) {
 		Node *game_over = memnew(Node), *its = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
 		game_over->add_child(its);
@@ -624,7 +627,12 @@ TEST_F(EditorSideTest, NamesPausesThatNobodyCanEnd) {
 			{"a button for something else", Array::make(pause()), Array::make(resume), nothing_more, false, false},
 			{"to the title", Array::make(pause("../Menu")), Array::make(to_title), nothing_more, false, false},
 			{"a scene that ends it", Array::make(pause(), brings(resume)), Array(), nothing_more, false, false},
-			{"a scene that doesn't", Array::make(pause(), brings(tell)), Array(), nothing_more, false, true},
+			{"a scene that doesn't", Array::make(pause("../Menu"), brings(tell)), Array::make(tell), nothing_more,
+					false, true},
+			{"a part of a game, which is told to go on", Array::make(pause()), Array(), nothing_more, false, false},
+			{"the machine waits for the button itself", Array::make(pause(), hears), Array(), nothing_more, true, true},
+			{"so it does, and the menu runs on", Array::make(pause("../Menu"), hears), Array(), nothing_more, false,
+					true},
 			{"a script", Array::make(pause()), Array(),
 					[&] { menu->set_script(compiled("extends Control\nfunc go_on(): get_tree().paused = false\n")); },
 					false, false},

@@ -4,7 +4,8 @@
 // pressed, so it never leads that machine on. And where nobody lets the game go on again, it stays frozen.
 //
 // A machine may only be a part of the game, such as a player whose death pauses it. So whatever could end the pause counts, also
-// what the scene brings along, and a machine that tells others, who aren't in this scene, is taken at its word.
+// what the scene brings along, and a machine that tells others, or waits for others, who aren't in this scene, is taken at its
+// word.
 #include "common/names.h"
 #include "common/nodes.h"
 #include "common/words.h"
@@ -126,21 +127,34 @@ bool is_kept_running(Node *p_button, const Array &p_machines) {
 	return false;
 }
 
-/// A button whose press is to lead the machine on in its pause, and that stands still by then.
-const Node *dead_button(const Node *p_machine, const PackedStringArray &p_awaited, Node *p_scene) {
+/// A button whose press is to lead the machine on in its pause, and that stands still by then. p_paused: the states that the
+/// machine is in meanwhile.
+const Node *dead_button(const Node *p_machine, const Array &p_paused, Node *p_scene) {
+	const PackedStringArray awaited = awaited_in(p_paused);
 	const Array machines = machines_in(p_scene);
+	const auto is_dead = [&](Node *p_node, const PackedStringArray &p_sent) {
+		BaseButton *button = Object::cast_to<BaseButton>(p_node);
+		return button && has_any(awaited, p_sent) && !runs_through_pause(button) &&
+				!p_machine->is_ancestor_of(button) && !is_kept_running(button, machines);
+	};
 	for (SCMachineBase *other : live_in<SCMachineBase>(machines)) {
-		BaseButton *button = Object::cast_to<BaseButton>(edited_target(other));
-		if (!button || runs_through_pause(button) || p_machine->is_ancestor_of(button)) {
-			continue;
-		}
-		const PackedStringArray sent =
-				other == p_machine ? PackedStringArray({"pressed"}) : events_sent_in(states_of(design_of(other)));
-		if (has_any(p_awaited, sent) && !is_kept_running(button, machines)) {
-			return button;
+		Node *target = edited_target(other);
+		if (is_dead(target,
+					other == p_machine ? PackedStringArray({"pressed"})
+									   : events_sent_in(states_of(design_of(other))))) {
+			return target;
 		}
 	}
-	return nullptr;
+	const Node *heard = nullptr;
+	any_action(p_paused, [&](const SCMachineAction *p_action) {
+		if (does(p_action, "SCEventOnSignalAction") &&
+				p_action->get(SC_NAME("signal_name")) == Variant(SC_NAME("pressed"))) {
+			Node *node = p_machine->get_node_or_null(p_action->get(SC_NAME("node_path")));
+			heard = is_dead(node, {String(p_action->get(SC_NAME("event_name")))}) ? node : nullptr;
+		}
+		return heard != nullptr;
+	});
+	return heard;
 }
 
 // ---- Games that stay frozen ----
@@ -238,6 +252,19 @@ bool tells_others_elsewhere(const Array &p_all_states, const Object *p_design, N
 			});
 }
 
+/// Whether the pause waits for an event that nobody in the scene sends. Whoever does may also end it, as the level's menu does for
+/// a player who has a scene of his own.
+bool is_led_on_from_elsewhere(Node *p_target, const Array &p_paused, Node *p_scene) {
+	PackedStringArray sent = {SCMachineTransition::finished_event()};
+	const Array machines = machines_in(p_scene);
+	for (SCMachineBase *machine : live_in<SCMachineBase>(machines)) {
+		sent.append_array(events_sent_in(states_of(design_of(machine))));
+	}
+	const PackedStringArray awaited = awaited_in(p_paused);
+	return std::any_of(begin(awaited), end(awaited),
+			[&](const String &p_event) { return !sent.has(p_event) && !(p_target && p_target->has_signal(p_event)); });
+}
+
 } // namespace
 
 bool pauses_game(const Array &p_all_states) { return any_action(p_all_states, &pauses); }
@@ -248,12 +275,14 @@ void add_pause_faults(const Node *p_machine, const Array &p_all_states, const Ob
 		if (!p_scene || !pauses_game(Array::make(state))) {
 			continue;
 		}
-		if (const Node *button = dead_button(p_machine, awaited_in(states_in_pause(p_all_states, state)), p_scene)) {
+		const Array paused = states_in_pause(p_all_states, state);
+		if (const Node *button = dead_button(p_machine, paused, p_scene)) {
 			r_faults.push_back(vformat("%s: Pause Game stops %s as well, so nobody can press it. Pick it, or the menu "
 									   "that it is in, under Keep Running Path.",
 					state->state_name, name_of(button)));
 		}
-		if (!is_ended_in(p_scene) && !tells_others_elsewhere(p_all_states, p_design, p_scene)) {
+		if (!is_ended_in(p_scene) && !tells_others_elsewhere(p_all_states, p_design, p_scene) &&
+				!is_led_on_from_elsewhere(edited_target(p_machine), paused, p_scene)) {
 			r_faults.push_back(vformat("%s: Pause Game stops the game, and nothing in this scene lets it go on. Add "
 									   "another Pause Game where the pause ends, and pick Resume under its What.",
 					state->state_name));

@@ -157,9 +157,14 @@ static bool is_click_for_others(Control *p_box) {
 			!(is_in_front_of(p_box, button) && has_middle_of(button, p_box));
 }
 
+/// A screen to press, or the shade of a menu.
+static bool has_buttons(const Control *p_control) {
+	return is_worked_by_clicks(p_control) || !p_control->find_children("*", "BaseButton", true, false).is_empty();
+}
+
 Control *background_taking_click(const Viewport *p_view) {
 	Control *taker = taker_of_click(p_view->gui_get_hovered_control());
-	if (!taker || taker->get_canvas_layer_node()) {
+	if (!taker || taker->get_canvas_layer_node() || has_buttons(taker)) {
 		return nullptr;
 	}
 	const Rect2 view = p_view->get_visible_rect();

@@ -457,7 +457,7 @@ TEST_F(ClickToMoveTest, ABackgroundThatTakesTheClicksIsPointedOut) {
 		Vector2 size;
 		Array others;
 		Control::MouseFilter filter;
-		bool is_told;
+		bool is_told, has_button = false;
 	} cases[] = {
 			{"the room's", room, view, Array(), Control::MOUSE_FILTER_STOP, true},
 			{"one that passes clicks on, and goes beyond the view", room, view * 2, Array(), Control::MOUSE_FILTER_PASS,
@@ -466,11 +466,15 @@ TEST_F(ClickToMoveTest, ABackgroundThatTakesTheClicksIsPointedOut) {
 			{"a panel", room, view / 3, Array(), Control::MOUSE_FILTER_STOP, false},
 			{"a menu's, on the screen", layer, view, Array(), Control::MOUSE_FILTER_STOP, false},
 			{"a menu's, which a machine opens", room, view, Array::make(opens), Control::MOUSE_FILTER_STOP, false},
+			{"a menu's, beside its button", room, view, Array(), Control::MOUSE_FILTER_STOP, false, true},
 	};
-	for (const auto &[what, parent, size, others, filter, is_told] : cases) {
+	for (const auto &[what, parent, size, others, filter, is_told, has_button] : cases) {
 		TextureRect *floor = add<TextureRect>("Floor", parent);
 		floor->set_size(size);
 		floor->set_mouse_filter(filter);
+		if (has_button) {
+			add<Button>("Close", floor);
+		}
 		Node *other = play(others, {}, room);
 		play_hero();
 		run(0.1);
@@ -486,6 +490,15 @@ TEST_F(ClickToMoveTest, ABackgroundThatTakesTheClicksIsPointedOut) {
 			memdelete(each);
 		}
 	}
+	// "Press to begin".
+	Button *begin = add<Button>("Begin", room);
+	begin->set_size(view);
+	play_hero();
+	run(0.1);
+	click(Vector2(50, 50));
+	EXPECT_EQ(warnings, Words{});
+	memdelete(begin);
+	memdelete(hero);
 	// A script opens a menu later.
 	play_hero();
 	click(Vector2(50, 50));
