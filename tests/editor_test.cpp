@@ -666,6 +666,17 @@ TEST_F(EditorSideTest, NamesPausesThatNobodyCanEnd) {
 	}
 }
 
+TEST_F(EditorSideTest, APlayerMayPauseForAMenuOfTheLevel) {
+	const Ref<Resource> playing = state("Playing", Array(), Array::make(transition("pause", "Paused"))),
+						paused = state("Paused", Array::make(make("SCPauseGameAction")),
+								Array::make(transition("FINISHED", "Playing")));
+	for (const char *root_class : {"Node2D", "CharacterBody2D"}) {
+		edit_machine_on(Object::cast_to<Node>(ClassDB::instantiate(root_class)),
+				{{"template", design(Array::make(playing, paused))}});
+		EXPECT_EQ(triangle().size(), root_class == std::string("Node2D")) << root_class;
+	}
+}
+
 TEST_F(EditorSideTest, AButtonMayOpenAMenuThatIsElsewhere) {
 	const Ref<Resource> paused = state(
 			"Paused", Array::make(make("SCPauseGameAction"), make("SCSendEventAction", {{"event_name", "open menu"}})));

@@ -132,29 +132,33 @@ bool is_kept_running(Node *p_button, const Array &p_machines) {
 const Node *dead_button(const Node *p_machine, const Array &p_paused, Node *p_scene) {
 	const PackedStringArray awaited = awaited_in(p_paused);
 	const Array machines = machines_in(p_scene);
-	const auto is_dead = [&](Node *p_node, const PackedStringArray &p_sent) {
-		BaseButton *button = Object::cast_to<BaseButton>(p_node);
-		return button && has_any(awaited, p_sent) && !runs_through_pause(button) &&
-				!p_machine->is_ancestor_of(button) && !is_kept_running(button, machines);
+	const auto is_dead = [&](BaseButton *p_button, const PackedStringArray &p_sent) {
+		return has_any(awaited, p_sent) && !runs_through_pause(p_button) && !p_machine->is_ancestor_of(p_button) &&
+				!is_kept_running(p_button, machines);
 	};
 	for (SCMachineBase *other : live_in<SCMachineBase>(machines)) {
-		Node *target = edited_target(other);
-		if (is_dead(target,
-					other == p_machine ? PackedStringArray({"pressed"})
-									   : events_sent_in(states_of(design_of(other))))) {
-			return target;
+		BaseButton *button = Object::cast_to<BaseButton>(edited_target(other));
+		if (button &&
+				is_dead(button,
+						other == p_machine ? PackedStringArray({"pressed"})
+										   : events_sent_in(states_of(design_of(other))))) {
+			return button;
 		}
 	}
-	const Node *heard = nullptr;
-	any_action(p_paused, [&](const SCMachineAction *p_action) {
-		if (does(p_action, "SCEventOnSignalAction") &&
-				p_action->get(SC_NAME("signal_name")) == Variant(SC_NAME("pressed"))) {
-			Node *node = p_machine->get_node_or_null(p_action->get(SC_NAME("node_path")));
-			heard = is_dead(node, {String(p_action->get(SC_NAME("event_name")))}) ? node : nullptr;
+	for (const SCMachineState *state : live_in<SCMachineState>(p_paused)) {
+		for (const SCMachineAction *action : live_in<SCMachineAction>(state->actions)) {
+			if (!does(action, "SCEventOnSignalAction") ||
+					action->get(SC_NAME("signal_name")) != Variant(SC_NAME("pressed"))) {
+				continue;
+			}
+			BaseButton *button =
+					Object::cast_to<BaseButton>(p_machine->get_node_or_null(action->get(SC_NAME("node_path"))));
+			if (button && is_dead(button, {String(action->get(SC_NAME("event_name")))})) {
+				return button;
+			}
 		}
-		return heard != nullptr;
-	});
-	return heard;
+	}
+	return nullptr;
 }
 
 // ---- Games that stay frozen ----
@@ -252,8 +256,12 @@ bool tells_others_elsewhere(const Array &p_all_states, const Object *p_design, N
 			});
 }
 
-/// Whether the pause waits for an event that nobody in the scene sends. Whoever does may also end it, as the level's menu does for
-/// a player who has a scene of his own.
+/// Characters and other things with a body have scenes of their own, and stand in a level.
+bool is_part_of_level(const Node *p_scene) {
+	return p_scene->is_class("CollisionObject2D") || p_scene->is_class("CollisionObject3D");
+}
+
+/// Whether the pause waits for an event that nobody in the scene sends. Whoever does may also end it.
 bool is_led_on_from_elsewhere(Node *p_target, const Array &p_paused, Node *p_scene) {
 	PackedStringArray sent = {SCMachineTransition::finished_event()};
 	const Array machines = machines_in(p_scene);
@@ -281,7 +289,8 @@ void add_pause_faults(const Node *p_machine, const Array &p_all_states, const Ob
 									   "that it is in, under Keep Running Path.",
 					state->state_name, name_of(button)));
 		}
-		if (!is_ended_in(p_scene) && !tells_others_elsewhere(p_all_states, p_design, p_scene) &&
+		if (!is_part_of_level(p_scene) && !is_ended_in(p_scene) &&
+				!tells_others_elsewhere(p_all_states, p_design, p_scene) &&
 				!is_led_on_from_elsewhere(edited_target(p_machine), paused, p_scene)) {
 			r_faults.push_back(vformat("%s: Pause Game stops the game, and nothing in this scene lets it go on. Add "
 									   "another Pause Game where the pause ends, and pick Resume under its What.",
