@@ -145,30 +145,34 @@ static func _are_players_beaten(scene: Node) -> bool:
 static func quit(machine: Node) -> void:
 	LeadingOut.note(machine)
 	LeadingOut.take_ways_on([machine])
-	note_way_out(machine._core_save_number(), "", &"")
+	note_way_out(machine._core_save_number(), null, &"")
 
 
 # Called as a machine leads the player on. `save_number`: the game that was saved on its way there, if there is one. The saved game
-# then knows where to: see `_settle_way_out`.
-static func note_way_out(save_number: int, to: String, spot: StringName) -> void:
+# then knows where to: see `_settle_way_out`. `next`: null when the program ends.
+static func note_way_out(save_number: int, next: Node, spot: StringName) -> void:
 	for path in Visit.now.ends:
 		var end: Dictionary = Visit.now.ends[path].get(save_number, {})
 		var record := SceneFile.read(path) if end and FileAccess.file_exists(path) else {}
 		if record:
-			record.way_out = end.merged({"to": to, "spot": spot})
+			var is_end := not next or WayIn.is_title(next)
+			record.way_out = end.merged({"to": "" if is_end else next.scene_file_path, "spot": spot})
 			SceneFile.write(record, path)
 
 
 # Whoever has saved the game and led the player out of it, to the title or for good, isn't to do so again when it is loaded. All
-# else goes on as it was saved, to a map or to the next level. What stays is a way that nobody in the scene takes by himself.
-static func _settle_way_out(record: Dictionary) -> void:
+# else goes on as it was saved, to a map or to the next level. What stays is a way that nobody takes by himself, as it was the
+# machine that loads the game, `asking`, which has led there.
+static func _settle_way_out(record: Dictionary, asking: Node) -> void:
 	var way_out: Dictionary = record.way_out
 	if way_out and (not way_out.to or WayIn.has(way_out.to)):
 		record.nodes.merge(way_out.nodes, true)
 		record.open_menus = way_out.open_menus
 		record.outside = way_out.outside
 		record.way_out = {}
-	elif not (way_out.get("is_from_outside") and SceneFile.is_there(way_out.to)):
+		record.others = {}
+	elif (not way_out.get("is_from_outside") or SceneReturn.others_in(record, asking)
+			or not SceneFile.is_there(way_out.to)):
 		record.way_out = {}
 
 
@@ -204,7 +208,7 @@ static func load_into(machine: Node, path: String) -> bool:
 	if not scene or not record:
 		return false
 	_note_who_plays(scene)
-	_settle_way_out(record)
+	_settle_way_out(record, machine)
 	if record.scene != scene.scene_file_path:
 		if _only_looks(machine, scene) or not SceneFile.is_there(record.scene):
 			return false
