@@ -77,6 +77,10 @@ const WayIn := preload("tallowmere_way_in.gd")
 # It preloads this script, so it is loaded when it is needed.
 const SCENE_CHANGER := "res://addons/tallowmere/runtime/tallowmere_scene_changer.gd"
 
+static var _ends: Dictionary:
+	get: return Visit.now.ends
+
+
 # ---- Save Game ----
 
 static func save(machine: Node, path: String) -> bool:
@@ -109,7 +113,7 @@ static func before_saving_variables(machine: Node, path: String, save_them: Call
 
 
 static func _save_with_scene(path: String, save_them: Callable) -> void:
-	if Visit.now.ends.has(path.trim_suffix(".json") + ".scene.json"):
+	if _ends.has(path.trim_suffix(".json") + ".scene.json"):
 		save_them.call()
 
 
@@ -151,8 +155,8 @@ static func quit(machine: Node) -> void:
 # Called as a machine leads the player on. `save_number`: the game that was saved on its way there, if there is one. The saved game
 # then knows where to: see `_settle_way_out`. `next`: null when the program ends.
 static func note_way_out(save_number: int, next: Node, spot: StringName) -> void:
-	for path in Visit.now.ends:
-		var end: Dictionary = Visit.now.ends[path].get(save_number, {})
+	for path in _ends:
+		var end: Dictionary = _ends[path].get(save_number, {})
 		var record := SceneFile.read(path) if end and FileAccess.file_exists(path) else {}
 		if record:
 			var is_end := not next or WayIn.is_title(next)
@@ -188,8 +192,8 @@ static func is_past_first_state(machine: Node) -> bool:
 
 static func _write(scene: Node, saving: Variant, games: Array, path: String) -> bool:
 	WayIn.note_game_in(scene.scene_file_path)
-	Visit.now.ends[path] = {}
-	var record := SceneRecord.for_saving(scene, saving, games, Visit.now.ends[path])
+	_ends[path] = {}
+	var record := SceneRecord.for_saving(scene, saving, games, _ends[path])
 	# The other scenes belong to the same story: what was taken there has been taken.
 	Story.note(record)
 	return SceneFile.write(record, path)
@@ -254,7 +258,7 @@ static func _put_back(scene: Node, record: Dictionary, machine: Node, path: Stri
 	SceneReturn.load_into(scene, record, machine)
 	# Only the machine that loads is still on the way out.
 	LeadingOut.take_ways_on(leading_out)
-	Visit.now.ends[path] = SceneRecord.ends_of(scene)
+	_ends[path] = SceneRecord.ends_of(scene)
 	Doorway.let_stand_in_it(scene, true)
 	if record.way_out:
 		SCPauseGameAction.resume(scene.get_tree())
