@@ -302,7 +302,7 @@ func _focus() -> String:
 func _others() -> Dictionary:
 	var others := {}
 	for machine in SCMachine.machines_in_the_scene():
-		if not _everybody.path_of.has(machine) and _is_behind_save(machine):
+		if machine != _scene and not _scene.is_ancestor_of(machine) and _is_behind_save(machine):
 			var about := {}
 			SceneMachines.note(machine, about, _everybody.path_of, false)
 			about.erase("values")
