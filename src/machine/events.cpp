@@ -221,7 +221,8 @@ void SCMachineBase::note_death(const SCRun *p_told) {
 	}
 }
 
-/// p_entered: the outermost run that a switch has made.
+/// p_entered: the outermost run that a switch has made. It stands for the states whose place it takes, unless DIED itself
+/// led to it.
 void SCMachineBase::hear_of_death(SCRun *p_entered) {
 	if (!p_entered->is_alive()) {
 		return;
@@ -238,6 +239,7 @@ void SCMachineBase::hear_of_death(SCRun *p_entered) {
 	if (!get_parent() || !hurt_box_script.call(SC_NAME("has_fallen"), get_parent()).booleanize()) {
 		death_missed_in.clear();
 	} else if (!goes_on()) {
+		// In a pause, that waits like any other event.
 		held_events.push_back({SC_NAME("DIED"), death_data, 0});
 	} else {
 		const Calling outside(this, nullptr);
