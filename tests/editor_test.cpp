@@ -678,14 +678,15 @@ TEST_F(EditorSideTest, APlayerMayPauseForAMenuOfTheLevel) {
 }
 
 TEST_F(EditorSideTest, AButtonMayOpenAMenuThatIsElsewhere) {
-	const Ref<Resource> paused = state(
-			"Paused", Array::make(make("SCPauseGameAction"), make("SCSendEventAction", {{"event_name", "open menu"}})));
+	const Ref<Resource> hears = make("SCEventOnSignalAction", {{"signal_name", "pressed"}, {"event_name", "go on"}});
+	const Ref<Resource> paused = state("Paused",
+			Array::make(make("SCPauseGameAction"), make("SCSendEventAction", {{"event_name", "open menu"}}), hears));
 	const Ref<Resource> button =
 			design(Array::make(state("Playing", Array(), Array::make(transition("pressed", "Paused"))), paused));
-	for (const char *event : {"FINISHED", "pressed"}) {
-		paused->set("transitions", Array::make(transition(event, "Playing")));
+	for (const std::string event : {"FINISHED", "pressed", "go on"}) {
+		paused->set("transitions", Array::make(transition(event.c_str(), "Playing")));
 		edit_machine_on(Object::cast_to<Node>(ClassDB::instantiate("Button")), {{"template", button}});
-		EXPECT_EQ(triangle().size(), event == std::string("pressed")) << "it can't be pressed again";
+		EXPECT_EQ(triangle().size(), event != "FINISHED") << "it can't be pressed again";
 	}
 }
 

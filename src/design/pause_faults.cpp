@@ -151,8 +151,9 @@ const Node *dead_button(const Node *p_machine, const Array &p_paused, Node *p_sc
 					action->get(SC_NAME("signal_name")) != Variant(SC_NAME("pressed"))) {
 				continue;
 			}
-			BaseButton *button =
-					Object::cast_to<BaseButton>(p_machine->get_node_or_null(action->get(SC_NAME("node_path"))));
+			const NodePath path = action->get(SC_NAME("node_path"));
+			Node *node = path.is_empty() ? edited_target(p_machine) : p_machine->get_node_or_null(path);
+			BaseButton *button = Object::cast_to<BaseButton>(node);
 			if (button && is_dead(button, {String(action->get(SC_NAME("event_name")))})) {
 				return button;
 			}
