@@ -30,6 +30,7 @@
 #include "world/arrivals.h"
 
 #include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/variant/callable_method_pointer.hpp>
 
 #include <algorithm>
 #include <utility>
@@ -66,11 +67,12 @@ static bool asks_the_player(const SCActionFacts &p_action) {
 	return p_action.is_passed_over && !p_action.is_off() && !p_action.action->finishes_as_it_starts();
 }
 
-/// A question that isn't over yet was answered by the player just now, or it is too late for that.
+/// A question that isn't over yet was answered by the player just now, or it is too late for that. What follows is his wish then.
 static void note_question(const SCRun &p_run, SCWayHere &r_way_here) {
-	for (size_t i = 0; i < p_run.actions.size() && r_way_here.save_number; i++) {
-		if (p_run.actions[i].entered && asks_the_player(p_run.list->actions[i])) {
-			r_way_here.save_number = p_run.actions[i].finished ? r_way_here.save_number : 0;
+	for (size_t i = 0; i < p_run.actions.size(); i++) {
+		if (p_run.actions[i].entered && !p_run.actions[i].finished && asks_the_player(p_run.list->actions[i])) {
+			r_way_here.save_number = 0;
+			r_way_here.is_by_arrival = false;
 		}
 	}
 }
@@ -87,10 +89,6 @@ SCWayHere SCMachineBase::led_by(const StringName &p_event, const SCRun *p_run, c
 		if (const SCRun *before = calling && calling->is_alive() ? calling : p_run) {
 			way_here = before->way_here;
 			note_question(*before, way_here);
-			// After a talk, it is no door that throws him back.
-			const std::vector<SCActionFacts> &facts = before->list->actions;
-			way_here.is_by_arrival =
-					way_here.is_by_arrival && std::none_of(facts.begin(), facts.end(), asks_the_player);
 		}
 		way_here.by = said == SCLedBy::USED_UP ? said : SCLedBy::ITS_END;
 	} else {
@@ -329,12 +327,22 @@ bool SCMachineBase::_core_turn_back_at_door() {
 	if (!calling || !calling->way_here.is_by_arrival) {
 		return false;
 	}
-	const Hold hold(this);
-	go_back_to(Ref<SCMachineState>(Object::cast_to<SCMachineState>(ObjectDB::get_instance(calling->way_here.from))));
-	for (SCRun *run : runs.live()) {
-		run->way_here.is_by_arrival = false;
-	}
+	// Its state does the rest first, such as forgetting where the door leads.
+	callable_mp(this, &SCMachineBase::turn_back_at_door).call_deferred((int64_t)calling->get_serial());
 	return true;
+}
+
+void SCMachineBase::turn_back_at_door(int64_t p_serial) {
+	const Hold hold(this);
+	SCRun *run = runs.find(p_serial);
+	SCMachineState *way_on = nullptr;
+	if (run && find_transition(run, SC_NAME("FINISHED"), way_on) < 0) {
+		const Calling turning(this, run);
+		go_back_to(Ref<SCMachineState>(Object::cast_to<SCMachineState>(ObjectDB::get_instance(run->way_here.from))));
+	}
+	for (SCRun *each : runs.live()) {
+		each->way_here.is_by_arrival = false;
+	}
 }
 
 SCMachineBase::WayOn SCMachineBase::way_on_return(SCRun *p_run) {
