@@ -29,15 +29,15 @@ protected:
 class SavingScenesTest : public WithSaves<ScenesStage> {
 protected:
 	/// As the program does.
-	void begin_at_title() {
+	void begin_at(const char *p_scene) {
 		ResourceLoader::get_singleton()
 				->load("res://addons/tallowmere/runtime/tallowmere_way_in.gd")
-				->set("_files", Array::make(TITLE));
-		change(TITLE);
+				->set("_files", Array::make(p_scene));
+		change(p_scene);
 	}
 	/// In a game that has just begun and knows of nothing.
 	void load_the_next_day(const char *p_scene) {
-		begin_at_title();
+		begin_at(TITLE);
 		change(p_scene);
 		act(SAVING, doing(LOAD_THE_SCENE));
 	}

@@ -30,8 +30,8 @@ protected:
 		file(LEVEL, p_level);
 		change(LEVEL);
 	}
-	void continue_from_title() {
-		begin_at_title();
+	void continue_from(const char *p_scene) {
+		begin_at(p_scene);
 		put("Continue", scene(), Vector2(),
 				design(Array::make(state("Ready", Array(), Array::make(transition("press", "Loading"))),
 						state("Loading", Array::make(make(SAVING, {{"what", LOAD_THE_SCENE}}))))));
@@ -67,7 +67,7 @@ TEST_F(WaysOutTest, OnlyTheTitleIsLeftBehind) {
 			run(0.2);
 			ASSERT_EQ(running(), to == TITLE ? "Title" : "Map") << how;
 			for (const char *day : {"tomorrow", "the day after"}) {
-				continue_from_title();
+				continue_from(TITLE);
 				ASSERT_EQ(running(), to == TITLE ? "Level" : "Map") << how << ", " << day;
 			}
 			memdelete(rules);
@@ -88,7 +88,7 @@ TEST_F(WaysOutTest, ANightGoesOnBehindItsSave) {
 							on_finished("Made")))));
 	enter(top);
 	send("Bed", "sleep");
-	continue_from_title();
+	continue_from(TITLE);
 	EXPECT_EQ(state_of("Bed"), "Dreaming");
 	EXPECT_TRUE(tree->is_paused());
 	EXPECT_FALSE(is_seen("Hero"));
@@ -96,6 +96,51 @@ TEST_F(WaysOutTest, ANightGoesOnBehindItsSave) {
 	EXPECT_EQ(state_of("Bed"), "Made");
 	EXPECT_FALSE(tree->is_paused());
 	EXPECT_TRUE(is_seen("Hero"));
+}
+
+// It saves, and tells whoever has asked for that.
+TEST_F(WaysOutTest, AnAutoloadGoesOnBehindItsSaveToo) {
+	Node *top = put("Level");
+	put("Bed", top, Vector2(),
+			design(Array::make(state("Made", Array(), Array::make(transition("sleep", "Sleeping"))),
+					state("Sleeping", Array::make(shows_hero(false), tells_all("save")),
+							Array::make(transition("saved", "Waking"))),
+					state("Waking", Array::make(shows_hero(true)), on_finished("Made")))));
+	Node *keeper = put("Keeper", nullptr, Vector2(),
+			design(Array::make(state("Idle", Array(), Array::make(transition("save", "Saving"))),
+					state("Saving", Array::make(saves), on_finished("Telling")),
+					state("Telling", Array::make(tells_all("saved")), on_finished("Idle")))));
+	tree->get_root()->add_child(keeper);
+	enter(top);
+	send("Bed", "sleep");
+	EXPECT_EQ(state_of("Bed"), "Made");
+	continue_from(TITLE);
+	EXPECT_EQ(state_of("Bed"), "Made");
+	EXPECT_TRUE(is_seen("Hero"));
+	memdelete(keeper);
+}
+
+// The first scene continues at once, and the title hasn't been there yet.
+TEST_F(WaysOutTest, AProgramContinuesBeforeItShowsItsTitle) {
+	const char *const MENU = "res://menu.tscn", *const LOGO = "res://logo.tscn";
+	Node *menu = put("Menu");
+	put("Continue", menu, Vector2(),
+			design(Array::make(state("Ready", Array(), Array::make(transition("press", "Loading"))),
+					state("Loading", Array::make(make(SAVING, {{"what", LOAD_THE_SCENE}}))))));
+	file(MENU, menu);
+	file(LOGO, put("Logo"));
+	Node *top = put("Level");
+	put("Quit", top, Vector2(),
+			design(Array::make(state("Ready", Array(), Array::make(transition("press", "Saving"))),
+					state("Saving", Array::make(saves), on_finished("Leaving")),
+					state("Leaving", Array::make(make(CHANGE, {{"scene_path", MENU}}))))));
+	enter(top);
+	send("Quit", "press");
+	run(0.1);
+	ASSERT_EQ(running(), "Menu");
+	continue_from(LOGO);
+	EXPECT_EQ(running(), "Level");
+	EXPECT_EQ(state_of("Quit"), "Ready");
 }
 
 // The story has gone on since: told anew, it would pay once more.
@@ -125,7 +170,7 @@ TEST_F(WaysOutTest, AChoiceBehindASaveLeadsOn) {
 			run(0.1);
 		}
 		ASSERT_EQ(running(), "Title") << day;
-		continue_from_title();
+		continue_from(TITLE);
 	}
 }
 
@@ -155,7 +200,7 @@ TEST_F(WaysOutTest, AMenuIsShutWhateverShowsIt) {
 	ASSERT_TRUE(is_seen("Panel"));
 	send("Panel/Save", "press");
 	send("Menu", "shut");
-	continue_from_title();
+	continue_from(TITLE);
 	EXPECT_EQ(state_of("Menu"), "Shut");
 	EXPECT_FALSE(is_seen("Panel"));
 	EXPECT_FALSE(tree->is_paused());

@@ -30,7 +30,7 @@ static func renew(record: Variant) -> void:
 
 static func _fill_in(record: Dictionary) -> void:
 	record.merge({"open_menus": [], "loot": [], "travellers": [], "camera_limits": {}, "left_behind": [], "beginning": {},
-			"outside": {}, "focus": "", "came_from": "", "way_out": {}})
+			"outside": {}, "focus": "", "came_from": "", "way_out": {}, "others": {}})
 	_tables_in(record.left_behind).map(_fill_in)
 
 

@@ -14,11 +14,12 @@ const ProjectFiles := preload("tallowmere_project_files.gd")
 # open menus, what lies on the floor, the travellers that it sets up by itself, and how it was outside. In a saved game, also the
 # records of scenes that were left before, and what the scene began with. `camera_limits` are those of travellers' cameras by
 # their paths, `focus` is the path of the control that had it, and `came_from` the file of the scene that was left for this one.
-# `way_out`: where the player was led on to behind the save.
+# `way_out`: where the player was led on to behind the save. `others`: machines outside of the scene that go on behind it, by their
+# paths.
 const SCENE := {"scene": TYPE_STRING, "gone": TYPE_ARRAY, "nodes": TYPE_DICTIONARY, "open_menus": TYPE_ARRAY,
 		"loot": TYPE_ARRAY, "travellers": TYPE_ARRAY, "camera_limits": TYPE_DICTIONARY, "left_behind": TYPE_ARRAY,
 		"beginning": TYPE_DICTIONARY, "outside": TYPE_DICTIONARY, "focus": TYPE_STRING, "came_from": TYPE_STRING,
-		"way_out": TYPE_DICTIONARY}
+		"way_out": TYPE_DICTIONARY, "others": TYPE_DICTIONARY}
 # The file of the next scene, empty when the program ended there, the spot at which the player arrives, and whether it all began
 # outside of the saved scene, as in an autoload. And what is different in the scene when that was the way out of the game.
 const WAY_OUT := {"to": TYPE_STRING, "spot": TYPE_STRING_NAME, "is_from_outside": TYPE_BOOL, "nodes": TYPE_DICTIONARY,
@@ -117,7 +118,7 @@ static func _stack_of(row: Variant) -> SCItemStack:
 # All parts of a record, each with its table.
 static func _parts_of(record: Dictionary) -> Array:
 	var parts := [[record, SCENE], [record.outside, OUTSIDE]]
-	parts += record.nodes.values().map(func(about): return [about, NODE])
+	parts += (record.nodes.values() + record.others.values()).map(func(about): return [about, NODE])
 	parts += record.loot.map(func(about): return [about, LOOT])
 	parts += record.travellers.map(func(about): return [about, TRAVELLER])
 	if record.way_out:
@@ -147,7 +148,7 @@ static func _unknown_in(record: Dictionary) -> Array:
 
 static func _is_record(record: Variant) -> bool:
 	return (_fits_whole(record, SCENE) and _fits(record.outside, OUTSIDE)
-			and record.gone.all(_is_name) and _are_nodes(record.nodes) and record.open_menus.all(_is_name)
+			and record.gone.all(_is_name) and _are_nodes(record.nodes) and _are_nodes(record.others) and record.open_menus.all(_is_name)
 			and record.loot.all(_is_loot) and (not record.way_out or _is_way_out(record.way_out))
 			and record.travellers.all(func(about): return _fits_whole(about, TRAVELLER))
 			and record.left_behind.all(_is_record) and (not record.beginning or _is_beginning(record.beginning)))

@@ -121,6 +121,10 @@ static func _doing_in(about: Dictionary, nodes: Dictionary) -> Dictionary:
 	return about.merged({"asked_by": NotedValues.all_found(about.get("asked_by", {}), nodes)}, true)
 
 
+static func knows_states(machine: Node, about: Dictionary) -> bool:
+	return not _states_in(machine, about).is_empty()
+
+
 # Where one of them is gone, what was around it or beside it goes on all the same.
 static func _states_in(machine: Node, about: Dictionary) -> Array:
 	return (about.get("states", []) + about.get("around", [])).map(machine.find_state).filter(is_instance_valid)

@@ -88,7 +88,7 @@ func _note_scene() -> Dictionary:
 	var nodes := _note_all()
 	return {"scene": _scene.scene_file_path, "gone": _gone(), "nodes": nodes, "open_menus": _open_menus,
 			"loot": SceneLoot.noted(_scene), "travellers": SceneTravellers.noted(_scene), "camera_limits": _camera_limits(),
-			"focus": _focus(), "left_behind": [], "beginning": {}, "came_from": Story.now.came_from, "way_out": {},
+			"focus": _focus(), "left_behind": [], "beginning": {}, "came_from": Story.now.came_from, "way_out": {}, "others": _others(),
 			"outside": Outside.noted(_scene, _changed_by_others(nodes))}
 
 
@@ -296,6 +296,18 @@ func _focus() -> String:
 		if path and not SceneMenus.holds(_open_menus, path):
 			return path
 	return ""
+
+
+# An autoload that saves the game, and what it does then for whoever has asked it to.
+func _others() -> Dictionary:
+	var others := {}
+	for machine in SCMachine.machines_in_the_scene():
+		if machine != _scene and not _scene.is_ancestor_of(machine) and _is_behind_save(machine):
+			var about := {}
+			SceneMachines.note(machine, about, _everybody.path_of, false)
+			about.erase("values")
+			others[str(machine.get_path())] = about
+	return others
 
 
 # ---- When the game ends behind the save ----

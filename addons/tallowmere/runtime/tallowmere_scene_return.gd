@@ -36,6 +36,8 @@ var _nodes := {}
 var _paused := []
 # The machines that go on just where they were.
 var _as_before := []
+# Those outside of the scene, by their paths.
+var _others := {}
 # The travellers who were there before any machine went on.
 var _travelling := []
 
@@ -109,9 +111,21 @@ static func load_into(scene: Node, record: Dictionary, asking: Node) -> void:
 	way_back._make(scene, record)
 
 
+# The machines outside of the scene that go on with it, by their paths: not the one that loads the game, and none that lacks the
+# states by now.
+static func others_in(record: Dictionary, asking: Node) -> Dictionary:
+	var others := {}
+	for path in record.others:
+		var machine := (Engine.get_main_loop() as SceneTree).root.get_node_or_null(path) as SCMachine
+		if machine and machine != asking and SceneMachines.knows_states(machine, record.others[path]):
+			others[path] = machine
+	return others
+
+
 func _make(scene: Node, record: Dictionary) -> void:
 	_scene = scene
 	_record = record.duplicate(true)
+	_others = others_in(_record, _asking)
 	_origins = Origins.new(scene, _is_loaded)
 	is_under_way = true
 	_go()
@@ -157,6 +171,8 @@ func _leave_states() -> void:
 		# The machine that ran a template for another one goes with the state of that.
 		if is_instance_valid(machines[path]) and not machines[path].is_queued_for_deletion():
 			SceneMachines.leave_states(machines[path], _about(path))
+	for path in _others:
+		SceneMachines.leave_states(_others[path], _record.others[path])
 	if is_instance_valid(_asking) and _nodes.find_key(_asking) != null:
 		_asking_comes_back = SceneMachines.leave_beside(_asking, _about(_nodes.find_key(_asking)))
 
@@ -309,7 +325,9 @@ func _let_go_on() -> Array:
 		more_come = new_ones and _waiting()
 		if more_come:
 			_find_nodes()
-	return all
+	for path in _others:
+		SceneMachines.go_on(_others[path], _record.others[path], _everybody())
+	return all + _others.values()
 
 
 func _waiting() -> Array:

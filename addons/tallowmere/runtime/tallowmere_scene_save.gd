@@ -77,6 +77,10 @@ const WayIn := preload("tallowmere_way_in.gd")
 # It preloads this script, so it is loaded when it is needed.
 const SCENE_CHANGER := "res://addons/tallowmere/runtime/tallowmere_scene_changer.gd"
 
+static var _ends: Dictionary:
+	get: return Visit.now.ends
+
+
 # ---- Save Game ----
 
 static func save(machine: Node, path: String) -> bool:
@@ -109,7 +113,7 @@ static func before_saving_variables(machine: Node, path: String, save_them: Call
 
 
 static func _save_with_scene(path: String, save_them: Callable) -> void:
-	if Visit.now.ends.has(path.trim_suffix(".json") + ".scene.json"):
+	if _ends.has(path.trim_suffix(".json") + ".scene.json"):
 		save_them.call()
 
 
@@ -145,30 +149,34 @@ static func _are_players_beaten(scene: Node) -> bool:
 static func quit(machine: Node) -> void:
 	LeadingOut.note(machine)
 	LeadingOut.take_ways_on([machine])
-	note_way_out(machine._core_save_number(), "", &"")
+	note_way_out(machine._core_save_number(), null, &"")
 
 
 # Called as a machine leads the player on. `save_number`: the game that was saved on its way there, if there is one. The saved game
-# then knows where to: see `_settle_way_out`.
-static func note_way_out(save_number: int, to: String, spot: StringName) -> void:
-	for path in Visit.now.ends:
-		var end: Dictionary = Visit.now.ends[path].get(save_number, {})
+# then knows where to: see `_settle_way_out`. `next`: null when the program ends.
+static func note_way_out(save_number: int, next: Node, spot: StringName) -> void:
+	for path in _ends:
+		var end: Dictionary = _ends[path].get(save_number, {})
 		var record := SceneFile.read(path) if end and FileAccess.file_exists(path) else {}
 		if record:
-			record.way_out = end.merged({"to": to, "spot": spot})
+			var is_end := not next or WayIn.is_title(next)
+			record.way_out = end.merged({"to": "" if is_end else next.scene_file_path, "spot": spot})
 			SceneFile.write(record, path)
 
 
 # Whoever has saved the game and led the player out of it, to the title or for good, isn't to do so again when it is loaded. All
-# else goes on as it was saved, to a map or to the next level. What stays is a way that nobody in the scene takes by himself.
-static func _settle_way_out(record: Dictionary) -> void:
+# else goes on as it was saved, to a map or to the next level. What stays is a way that nobody takes by himself, as it was the
+# machine that loads the game, `asking`, which has led there.
+static func _settle_way_out(record: Dictionary, asking: Node) -> void:
 	var way_out: Dictionary = record.way_out
 	if way_out and (not way_out.to or WayIn.has(way_out.to)):
 		record.nodes.merge(way_out.nodes, true)
 		record.open_menus = way_out.open_menus
 		record.outside = way_out.outside
 		record.way_out = {}
-	elif not (way_out.get("is_from_outside") and SceneFile.is_there(way_out.to)):
+		record.others = {}
+	elif (not way_out.get("is_from_outside") or SceneReturn.others_in(record, asking)
+			or not SceneFile.is_there(way_out.to)):
 		record.way_out = {}
 
 
@@ -184,8 +192,8 @@ static func is_past_first_state(machine: Node) -> bool:
 
 static func _write(scene: Node, saving: Variant, games: Array, path: String) -> bool:
 	WayIn.note_game_in(scene.scene_file_path)
-	Visit.now.ends[path] = {}
-	var record := SceneRecord.for_saving(scene, saving, games, Visit.now.ends[path])
+	_ends[path] = {}
+	var record := SceneRecord.for_saving(scene, saving, games, _ends[path])
 	# The other scenes belong to the same story: what was taken there has been taken.
 	Story.note(record)
 	return SceneFile.write(record, path)
@@ -204,7 +212,7 @@ static func load_into(machine: Node, path: String) -> bool:
 	if not scene or not record:
 		return false
 	_note_who_plays(scene)
-	_settle_way_out(record)
+	_settle_way_out(record, machine)
 	if record.scene != scene.scene_file_path:
 		if _only_looks(machine, scene) or not SceneFile.is_there(record.scene):
 			return false
@@ -250,7 +258,7 @@ static func _put_back(scene: Node, record: Dictionary, machine: Node, path: Stri
 	SceneReturn.load_into(scene, record, machine)
 	# Only the machine that loads is still on the way out.
 	LeadingOut.take_ways_on(leading_out)
-	Visit.now.ends[path] = SceneRecord.ends_of(scene)
+	_ends[path] = SceneRecord.ends_of(scene)
 	Doorway.let_stand_in_it(scene, true)
 	if record.way_out:
 		SCPauseGameAction.resume(scene.get_tree())

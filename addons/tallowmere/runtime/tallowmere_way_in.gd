@@ -3,6 +3,7 @@
 # between the title and the first level is on the way in, too, but not on the way to where games are loaded.
 extends RefCounted
 
+const Doorway := preload("tallowmere_doorway.gd")
 const Visit := preload("tallowmere_visit.gd")
 
 # Their files, without rounds: the last one is the newest.
@@ -21,6 +22,19 @@ static func lead_to(file: String) -> void:
 
 static func note_game_in(file: String) -> void:
 	_in_the_game[file] = true
+
+
+# Whether it is to be seen in the scene itself: games are loaded there, and nobody plays or saves. A program that continues as it
+# begins hasn't shown its title yet.
+static func is_title(scene: Node) -> bool:
+	var does := {}
+	for machine in scene.find_children("*", "SCMachine", true, false):
+		for state in machine.all_states():
+			for action in state.actions:
+				if action is SCSaveGameAction:
+					does[action.what] = true
+	return (does.has(SCSaveGameAction.LOAD_THE_SCENE) and not does.has(SCSaveGameAction.SAVE_THE_SCENE)
+			and not Doorway.players_in(scene))
 
 
 # Asked where a game is loaded.
