@@ -188,6 +188,8 @@ public:
 	/// is all that has led the machine on, it takes its way on FINISHED, or else goes back to where it was. False when it was
 	/// anything else.
 	bool _core_turn_back_at_door();
+	/// The player has made a choice since, so what follows is his wish.
+	void forget_arrival();
 	/// Goes on with that in these states.
 	void _core_go_on(const Array &p_leaves, const Dictionary &p_doing);
 	/// For the machine that loads the scene, and stays in the state that does it: leaves the regions beside that, as far as the

@@ -67,12 +67,11 @@ static bool asks_the_player(const SCActionFacts &p_action) {
 	return p_action.is_passed_over && !p_action.is_off() && !p_action.action->finishes_as_it_starts();
 }
 
-/// A question that isn't over yet was answered by the player just now, or it is too late for that. What follows is his wish then.
+/// A question that isn't over yet was answered by the player just now, or it is too late for that.
 static void note_question(const SCRun &p_run, SCWayHere &r_way_here) {
-	for (size_t i = 0; i < p_run.actions.size(); i++) {
-		if (p_run.actions[i].entered && !p_run.actions[i].finished && asks_the_player(p_run.list->actions[i])) {
-			r_way_here.save_number = 0;
-			r_way_here.is_by_arrival = false;
+	for (size_t i = 0; i < p_run.actions.size() && r_way_here.save_number; i++) {
+		if (p_run.actions[i].entered && asks_the_player(p_run.list->actions[i])) {
+			r_way_here.save_number = p_run.actions[i].finished ? r_way_here.save_number : 0;
 		}
 	}
 }
@@ -89,6 +88,7 @@ SCWayHere SCMachineBase::led_by(const StringName &p_event, const SCRun *p_run, c
 		if (const SCRun *before = calling && calling->is_alive() ? calling : p_run) {
 			way_here = before->way_here;
 			note_question(*before, way_here);
+			way_here.is_by_arrival &= !is_answer || teller->way_here.is_by_arrival;
 		}
 		way_here.by = said == SCLedBy::USED_UP ? said : SCLedBy::ITS_END;
 	} else {
@@ -340,8 +340,12 @@ void SCMachineBase::turn_back_at_door(int64_t p_serial) {
 		const Calling turning(this, run);
 		go_back_to(Ref<SCMachineState>(Object::cast_to<SCMachineState>(ObjectDB::get_instance(run->way_here.from))));
 	}
-	for (SCRun *each : runs.live()) {
-		each->way_here.is_by_arrival = false;
+	forget_arrival();
+}
+
+void SCMachineBase::forget_arrival() {
+	for (SCRun *run : runs.live()) {
+		run->way_here.is_by_arrival = false;
 	}
 }
 

@@ -724,8 +724,11 @@ TEST_F(ChangingScenesWithBagsTest, WhoArrivesInADoorwayStaysUntilHeComesBackToIt
 						opens = make("SCSetVariableAction", {{"variable_name", "door"}, {"value", "open"}}),
 						looks = make(
 								"SCCheckAction", {{"condition", is_open}, {"true_event", "leave"}, {"run_mode", 1}});
-	const Ref<Resource> talk =
-			made("conversation.gd", {{"lines", Array::make(made("conversation_line.gd", {{"words", "Off we go."}}))}});
+	const Ref<Resource> talk = made("conversation.gd",
+			{{"lines",
+					Array::make(made("conversation_line.gd",
+							{{"words", "Off we go?"},
+									{"answers", Array::make(made("conversation_answer.gd", {{"words", "Yes"}}))}}))}});
 	const Ref<Resource> touching = make("SCTouchingCondition", {{"only_group", "player"}});
 	for (const Case &way : {Case{"res://hall0.tscn", "res://yard0.tscn", "body_entered", {}},
 				 Case{"res://hall1.tscn", "res://yard1.tscn", "in",
@@ -800,6 +803,18 @@ TEST_F(ChangingScenesWithBagsTest, WhoArrivesInADoorwayStaysUntilHeComesBackToIt
 			}
 			EXPECT_EQ(running(), next) << way.hall;
 			EXPECT_EQ(state_of(way.is_his_own ? "Guest" : "Door"), "Shut");
+		}
+		if (way.talks) {
+			// What he chooses himself leads him back at once.
+			in_scene("Guest")->set("position", Vector2(0, 0));
+			run(0.2);
+			in_scene("Guest")->set("position", Vector2(100, 0));
+			for (const char *next : {"Hall", "Yard"}) {
+				run(0.2);
+				in_scene("Box")->emit_signal("answered", 0);
+				run(0.2);
+				EXPECT_EQ(running(), next);
+			}
 		}
 	}
 }
