@@ -620,8 +620,9 @@ private:
 	// Events.
 	TakenEvent taken_event;
 	std::vector<HeldEvent> held_events;
-	/// What DIED carried when nothing led on with it.
-	std::optional<Variant> unheard_death;
+	/// The innermost states from which nothing has led on with DIED, and what that carried.
+	std::vector<Ref<SCMachineState>> death_missed_in;
+	Variant death_data;
 	std::vector<Callable> forwarders;
 	std::vector<StringName> heard_events;
 	std::vector<StringName> global_names;
@@ -752,7 +753,8 @@ private:
 	/// Whether the design has a transition on it, as long as the machine is in the scene.
 	bool hears(const StringName &p_event_name) const;
 	void replay_held_events();
-	void hear_of_death();
+	void note_death(const SCRun *p_told);
+	void hear_of_death(SCRun *p_entered);
 
 	// machine/values
 	void compile_values(const Dictionary &p_values);

@@ -71,18 +71,26 @@ TEST_F(HurtBoxTest, HitsTakeHealthUntilItRunsOut) {
 }
 
 TEST_F(HurtBoxTest, WhoIsBeatenInAJumpDiesAsHeLands) {
-	const Ref<Resource> counts =
-			make("SCSetVariableAction", {{"variable_name", "deaths"}, {"operation", 1}, {"value", 1}});
+	const auto counts = [](const char *p_variable) {
+		return Array::make(
+				make("SCSetVariableAction", {{"variable_name", p_variable}, {"operation", 1}, {"value", 1}}));
+	};
+	const auto region = [](const Array &p_states) { return make("SCMachineParallelState", {{"states", p_states}}); };
 	for (const bool is_healed : {false, true}) {
 		SCOPED_TRACE(is_healed);
 		Node *hero = add<Node2D>("Hero");
 		const auto live = [&](const char *p_state) {
-			play_states(Array::make(state("Jumping", Array(), Array::make(transition("land", "Landing"))),
-								state("Landing", Array(), Array::make(transition("FINISHED", "Walking"))),
-								state("Walking", Array(),
-										Array::make(transition("DIED", "Dead"), transition("land", "Landing"))),
-								state("Dead", Array::make(counts), Array::make(transition("land", "Walking")))),
-					{{"health", 3}, {"deaths", 0}}, hero);
+			const Ref<Resource> living = state("Living", Array());
+			living->set("parallel_states",
+					Array::make(
+							region(Array::make(state("Jumping", Array(), Array::make(transition("land", "Landing"))),
+									state("Landing", Array(), Array::make(transition("FINISHED", "Walking"))),
+									state("Walking", Array(),
+											Array::make(transition("DIED", "Dead"), transition("land", "Landing"))),
+									state("Dead", counts("deaths"), Array::make(transition("land", "Walking"))))),
+							region(Array::make(state("Shielded", Array(), Array::make(transition("DIED", "Bare"))),
+									state("Bare", counts("broken"), Array::make(transition("land", "Shielded")))))));
+			play_states(Array::make(living), {{"health", 3}, {"deaths", 0}, {"broken", 0}}, hero);
 			machine->call("go_to", p_state);
 			return machine;
 		};
@@ -99,6 +107,7 @@ TEST_F(HurtBoxTest, WhoIsBeatenInAJumpDiesAsHeLands) {
 		}
 		EXPECT_EQ(legs->call("get_value", "deaths"), Variant(is_healed ? 0 : 1));
 		EXPECT_EQ(arms->call("get_value", "deaths"), Variant(1)) << "whoever has heard of it isn't told again";
+		EXPECT_EQ(legs->call("get_value", "broken"), Variant(1)) << "nor is another part of the same machine";
 		EXPECT_EQ(heard_by(legs), Words({"DIED: 5.0", "land", "land", "land"})) << "nobody else is told again, either";
 		memdelete(hero);
 	}

@@ -211,6 +211,14 @@ Dictionary SCMachineBase::_core_doing() {
 	return doing_in(now);
 }
 
+static Array names_of(const std::vector<Ref<SCMachineState>> &p_states) {
+	Array names;
+	for (const Ref<SCMachineState> &state : p_states) {
+		names.push_back(state->state_name);
+	}
+	return names;
+}
+
 Dictionary SCMachineBase::doing_in(const SCWayBack &p_back) {
 	Dictionary doing, came_from, asked_by, actions, answers, waits, gathered, times;
 	Array innermost, around, behind_save;
@@ -250,10 +258,7 @@ Dictionary SCMachineBase::doing_in(const SCWayBack &p_back) {
 		}
 	}
 	doing["states"] = innermost;
-	Array names;
-	for (const Ref<SCMachineState> &state : way) {
-		names.push_back(state->state_name);
-	}
+	Array names = names_of(way);
 	const auto first = std::find_if(
 			p_back.states.begin(), p_back.states.end(), [](const SCKeptState &p_each) { return p_each.is_innermost; });
 	if (first != p_back.states.end() && !first->run) {
@@ -292,8 +297,8 @@ Dictionary SCMachineBase::doing_in(const SCWayBack &p_back) {
 	if (!behind_save.is_empty()) {
 		doing["behind_save"] = behind_save;
 	}
-	if (unheard_death) {
-		doing["unheard_death"] = true;
+	if (!death_missed_in.empty()) {
+		doing["death_missed_in"] = names_of(death_missed_in);
 	}
 	if (const Dictionary ways = noted_ways(); !ways.is_empty()) {
 		doing["ways"] = ways;
@@ -326,8 +331,10 @@ void SCMachineBase::_core_go_on(const Array &p_leaves, const Dictionary &p_doing
 	for (SCRun *run : runs.live()) {
 		know_where_from(run, p_doing);
 	}
-	if (p_doing.get("unheard_death", false)) {
-		unheard_death.emplace();
+	for (const Variant &name : Array(p_doing.get("death_missed_in", Array()))) {
+		if (SCMachineState *state = named_state(name)) {
+			death_missed_in.emplace_back(state);
+		}
 	}
 	// The machine may have been switched on or off with what is around it.
 	process_mode_changed();

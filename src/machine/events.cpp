@@ -197,12 +197,13 @@ void SCMachineBase::Event::deliver() const {
 	}
 	if (name == SC_NAME("FINISHED")) {
 		deliver_finished();
-	} else if ((machine.forwarders.empty() || !offer_to_forwarders()) && runs.root() &&
-			!deliver_innermost_first(runs.root())) {
+	} else if ((machine.forwarders.empty() || !offer_to_forwarders()) && runs.root()) {
 		if (name == SC_NAME("DIED") && machine.hears(name)) {
-			machine.unheard_death = data;
+			machine.death_missed_in.clear();
+			machine.death_data = data;
+			machine.note_death(runs.root());
 		}
-		if (machine.debug_log && machine.current_state) {
+		if (!deliver_innermost_first(runs.root()) && machine.debug_log && machine.current_state) {
 			UtilityFunctions::print(vformat("[Machine] %s: nothing leads on from %s with %s", machine.owner_name(),
 					machine.current_state, name));
 		}
@@ -210,18 +211,42 @@ void SCMachineBase::Event::deliver() const {
 }
 
 /// The last blow may come in the one frame of a jump, from where nothing leads on with DIED, and who has no health left
-/// isn't hit again. So the next state that has a way on with it hears of it, unless the character was healed.
-void SCMachineBase::hear_of_death() {
-	if (!unheard_death || !goes_on() || !runs.root()) {
+/// isn't hit again. So each part of the machine that has missed it hears of it in its next state that has a way on with
+/// it, unless the character was healed.
+void SCMachineBase::note_death(const SCRun *p_told) {
+	for (const SCRun *run : runs.live()) {
+		if (!run->has_live_child() && run->is_within(p_told)) {
+			death_missed_in.push_back(run->state);
+		}
+	}
+}
+
+/// p_entered: the outermost run that a switch has made. It stands for the states whose place it takes, unless DIED itself
+/// led to it.
+void SCMachineBase::hear_of_death(SCRun *p_entered) {
+	if (!p_entered->is_alive()) {
 		return;
 	}
-	const Variant data = *std::exchange(unheard_death, std::nullopt);
-	if (get_parent() && hurt_box_script.call(SC_NAME("has_fallen"), get_parent()).booleanize()) {
+	const SCRun *around = p_entered->get_parent();
+	const bool has_heard = p_entered->way_here.by == SCLedBy::DEATH;
+	const auto is_replaced = [&](const Ref<SCMachineState> &p_state) {
+		return (!around || around->state->inner_slot_of(p_state.ptr()) == (int)p_entered->get_parent_slot()) &&
+				(has_heard || !runs.find_state(p_state.ptr()));
+	};
+	if (std::erase_if(death_missed_in, is_replaced) == 0 || has_heard) {
+		return;
+	}
+	if (!get_parent() || !hurt_box_script.call(SC_NAME("has_fallen"), get_parent()).booleanize()) {
+		death_missed_in.clear();
+	} else if (!goes_on()) {
+		// In a pause, that waits like any other event.
+		held_events.push_back({SC_NAME("DIED"), death_data, 0});
+	} else {
 		const Calling outside(this, nullptr);
+		const Variant data = death_data;
+		note_death(p_entered);
 		// Whoever else hears of events has heard of this one.
-		if (!Event(this, SC_NAME("DIED"), data).deliver_innermost_first(runs.root())) {
-			unheard_death = data;
-		}
+		Event(this, SC_NAME("DIED"), data).deliver_innermost_first(p_entered);
 	}
 }
 
@@ -284,7 +309,6 @@ bool SCMachineBase::Event::offer_to_forwarders() const {
 /// Delivers what came while the machine was paused. It was announced when it came.
 void SCMachineBase::replay_held_events() {
 	const Hold hold(this);
-	hear_of_death();
 	while (!held_events.empty() && goes_on()) {
 		const HeldEvent event = std::move(held_events.front());
 		held_events.erase(held_events.begin());

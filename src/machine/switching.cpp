@@ -325,7 +325,9 @@ void SCMachineBase::begin_runs(
 			take_transition(run, event, std::exchange(run->kept_data, Variant()));
 		}
 	}
-	hear_of_death();
+	if (!death_missed_in.empty()) {
+		hear_of_death(p_made.front());
+	}
 	check_runs_finished(p_made);
 	refresh_ticking();
 	check_waiting_runs();

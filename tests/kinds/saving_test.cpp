@@ -1341,7 +1341,6 @@ TEST_F(SavingScenesTest, ThePlayersDecideWhetherAllAreBeaten) {
 				box->call("take_hit", 99.0);
 			}
 		}
-		heard();
 		act(SAVING, doing(SAVE_THE_SCENE));
 		EXPECT_EQ(heard(), Words{can_save ? "worked" : "failed"});
 		if (can_save && std::string(ann) == "player beaten") {
