@@ -185,8 +185,11 @@ public:
 	/// Told when the player won't: the machine goes there now.
 	void _core_take_way_on();
 	/// Asked as its action leads back to where the player has come from. When he has only just arrived in the doorway, and that
-	/// is all that has led the machine on, it goes back to where it was. False when it was anything else.
+	/// is all that has led the machine on, it takes its way on FINISHED, or else goes back to where it was. False when it was
+	/// anything else.
 	bool _core_turn_back_at_door();
+	/// The player has made a choice since, so what follows is his wish.
+	void forget_arrival();
 	/// Goes on with that in these states.
 	void _core_go_on(const Array &p_leaves, const Dictionary &p_doing);
 	/// For the machine that loads the scene, and stays in the state that does it: leaves the regions beside that, as far as the
@@ -709,6 +712,7 @@ private:
 	SCWayHere led_by(const StringName &p_event, const SCRun *p_run = nullptr, const Variant &p_data = Variant());
 	void note_save(SCRun *p_run, Array &r_games);
 	void note_way_back(const Spot &p_spot, const SCMachineState *p_to, SCLedBy p_by);
+	void turn_back_at_door(int64_t p_serial);
 	WayOn way_on_return(SCRun *p_run);
 	Dictionary doing_in(const SCWayBack &p_back);
 	Dictionary noted_ways();

@@ -30,6 +30,7 @@
 #include "world/arrivals.h"
 
 #include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/variant/callable_method_pointer.hpp>
 
 #include <algorithm>
 #include <utility>
@@ -87,10 +88,7 @@ SCWayHere SCMachineBase::led_by(const StringName &p_event, const SCRun *p_run, c
 		if (const SCRun *before = calling && calling->is_alive() ? calling : p_run) {
 			way_here = before->way_here;
 			note_question(*before, way_here);
-			// After a talk, it is no door that throws him back.
-			const std::vector<SCActionFacts> &facts = before->list->actions;
-			way_here.is_by_arrival =
-					way_here.is_by_arrival && std::none_of(facts.begin(), facts.end(), asks_the_player);
+			way_here.is_by_arrival &= !is_answer || teller->way_here.is_by_arrival;
 		}
 		way_here.by = said == SCLedBy::USED_UP ? said : SCLedBy::ITS_END;
 	} else {
@@ -329,12 +327,26 @@ bool SCMachineBase::_core_turn_back_at_door() {
 	if (!calling || !calling->way_here.is_by_arrival) {
 		return false;
 	}
+	// Its state does the rest first, such as forgetting where the door leads.
+	callable_mp(this, &SCMachineBase::turn_back_at_door).call_deferred((int64_t)calling->get_serial());
+	return true;
+}
+
+void SCMachineBase::turn_back_at_door(int64_t p_serial) {
 	const Hold hold(this);
-	go_back_to(Ref<SCMachineState>(Object::cast_to<SCMachineState>(ObjectDB::get_instance(calling->way_here.from))));
+	SCRun *run = runs.find(p_serial);
+	SCMachineState *way_on = nullptr;
+	if (run && find_transition(run, SC_NAME("FINISHED"), way_on) < 0) {
+		const Calling turning(this, run);
+		go_back_to(Ref<SCMachineState>(Object::cast_to<SCMachineState>(ObjectDB::get_instance(run->way_here.from))));
+	}
+	forget_arrival();
+}
+
+void SCMachineBase::forget_arrival() {
 	for (SCRun *run : runs.live()) {
 		run->way_here.is_by_arrival = false;
 	}
-	return true;
 }
 
 SCMachineBase::WayOn SCMachineBase::way_on_return(SCRun *p_run) {

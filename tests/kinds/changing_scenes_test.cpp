@@ -14,6 +14,7 @@
 #include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/label.hpp>
 #include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/panel_container.hpp>
 #include <godot_cpp/classes/resource_format_loader.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/resource_uid.hpp>
@@ -704,7 +705,7 @@ TEST_F(ChangingScenesTest, ThePlayerTouchesNothingOnTheWayToAPlaceThatIsMadeLate
 	EXPECT_EQ(state_of("Trapdoor"), "Shut");
 }
 
-TEST_F(ChangingScenesTest, WhoArrivesInADoorwayStaysUntilHeComesBackToIt) {
+TEST_F(ChangingScenesWithBagsTest, WhoArrivesInADoorwayStaysUntilHeComesBackToIt) {
 	// However the door notices him, or he the door.
 	struct Case {
 		const char *hall, *yard, *event;
@@ -712,9 +713,22 @@ TEST_F(ChangingScenesTest, WhoArrivesInADoorwayStaysUntilHeComesBackToIt) {
 		bool is_his_own = false;
 		/// What the door does when another machine changes the scene for it, and what that one listens with.
 		Ref<Resource> tells = {}, sees = {};
+		/// That one forgets the door in a state behind that, and not in the same one.
+		bool is_shut_behind = false;
+		/// The door says something first.
+		bool talks = false;
 	};
 	const Ref<Resource> is_open = make("SCStringCompareCondition", {{"variable_name", "door"}, {"text", "open"}});
 	const Array known = Array::make(variable("door", "", {{"is_global", true}}));
+	const Ref<Resource> calls = make("SCSendEventAction", {{"event_name", "leave"}, {"reach", 2}}),
+						opens = make("SCSetVariableAction", {{"variable_name", "door"}, {"value", "open"}}),
+						looks = make(
+								"SCCheckAction", {{"condition", is_open}, {"true_event", "leave"}, {"run_mode", 1}});
+	const Ref<Resource> talk = made("conversation.gd",
+			{{"lines",
+					Array::make(made("conversation_line.gd",
+							{{"words", "Off we go?"},
+									{"answers", Array::make(made("conversation_answer.gd", {{"words", "Yes"}}))}}))}});
 	const Ref<Resource> touching = make("SCTouchingCondition", {{"only_group", "player"}});
 	for (const Case &way : {Case{"res://hall0.tscn", "res://yard0.tscn", "body_entered", {}},
 				 Case{"res://hall1.tscn", "res://yard1.tscn", "in",
@@ -727,11 +741,10 @@ TEST_F(ChangingScenesTest, WhoArrivesInADoorwayStaysUntilHeComesBackToIt) {
 						 make("SCEventOnCollisionAction",
 								 {{"node_path", NodePath("../Hand")}, {"what", 1}, {"event_name", "in"}}),
 						 true},
-				 Case{"res://hall5.tscn", "res://yard5.tscn", "body_entered", {}, false,
-						 make("SCSendEventAction", {{"event_name", "leave"}, {"reach", 2}})},
-				 Case{"res://hall6.tscn", "res://yard6.tscn", "body_entered", {}, false,
-						 make("SCSetVariableAction", {{"variable_name", "door"}, {"value", "open"}}),
-						 make("SCCheckAction", {{"condition", is_open}, {"true_event", "leave"}, {"run_mode", 1}})}}) {
+				 Case{"res://hall5.tscn", "res://yard5.tscn", "body_entered", {}, false, calls},
+				 Case{"res://hall6.tscn", "res://yard6.tscn", "body_entered", {}, false, opens, looks},
+				 Case{"res://hall7.tscn", "res://yard7.tscn", "body_entered", {}, false, opens, looks, true},
+				 Case{"res://hall8.tscn", "res://yard8.tscn", "body_entered", {}, false, calls, {}, false, true}}) {
 		for (const bool is_hall : {true, false}) {
 			const Ref<Resource> go =
 					make(CHANGE, {{"scene_path", is_hall ? way.yard : way.hall}, {"arrive_at", "Spot"}});
@@ -751,20 +764,31 @@ TEST_F(ChangingScenesTest, WhoArrivesInADoorwayStaysUntilHeComesBackToIt) {
 			put("Spot", level, Vector2(100, 0));
 			Node *hinge = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
 			hinge->set_name("Machine");
-			const Ref<Resource> opens = way.tells.is_valid() ? way.tells : go;
+			const Ref<Resource> leads_on = way.tells.is_valid() ? way.tells : go;
 			hinge->set("template",
 					design(Array::make(state("Shut", way.notices.is_valid() ? Array::make(way.notices) : Array(),
-											   Array::make(transition(way.event, "Open"))),
-								   state("Open", Array::make(opens), Array::make(transition("FINISHED", "Shut")))),
+											   Array::make(transition(way.event, way.talks ? "Talking" : "Open"))),
+								   state("Talking",
+										   Array::make(make("SCStartDialogueAction", {{"conversation", talk}})),
+										   Array::make(transition("FINISHED", "Open"))),
+								   state("Open", Array::make(leads_on), Array::make(transition("FINISHED", "Shut")))),
 							known));
 			if (way.tells.is_valid()) {
 				const Ref<Resource> shuts = make("SCSetVariableAction", {{"variable_name", "door"}, {"value", ""}});
 				put("Porter", level, Vector2(),
 						design(Array::make(state("Waiting", way.sees.is_valid() ? Array::make(way.sees) : Array(),
 												   Array::make(transition("leave", "Leaving"))),
-									   state("Leaving", Array::make(shuts, go))),
+									   state("Leaving", way.is_shut_behind ? Array::make(go) : Array::make(go, shuts),
+											   way.is_shut_behind ? Array::make(transition("FINISHED", "Shutting"))
+																  : Array()),
+									   state("Shutting", Array::make(shuts),
+											   Array::make(transition("FINISHED", "Waiting")))),
 								known));
 			}
+			Node *box = memnew(PanelContainer);
+			box->set_script(script("dialogue_box.gd"));
+			box->set_name("Box");
+			level->add_child(box);
 			(way.is_his_own ? guest : door)->add_child(hinge);
 			file(is_hall ? way.hall : way.yard, level);
 		}
@@ -773,9 +797,24 @@ TEST_F(ChangingScenesTest, WhoArrivesInADoorwayStaysUntilHeComesBackToIt) {
 			in_scene("Guest")->set("position", Vector2(0, 0));
 			run(0.2);
 			in_scene("Guest")->set("position", Vector2(100, 0));
-			run(0.5);
+			for (int i = 0; i < 3; i++) {
+				run(0.2);
+				in_scene("Box")->emit_signal("moved_on");
+			}
 			EXPECT_EQ(running(), next) << way.hall;
 			EXPECT_EQ(state_of(way.is_his_own ? "Guest" : "Door"), "Shut");
+		}
+		if (way.talks) {
+			// What he chooses himself leads him back at once.
+			in_scene("Guest")->set("position", Vector2(0, 0));
+			run(0.2);
+			in_scene("Guest")->set("position", Vector2(100, 0));
+			for (const char *next : {"Hall", "Yard"}) {
+				run(0.2);
+				in_scene("Box")->emit_signal("answered", 0);
+				run(0.2);
+				EXPECT_EQ(running(), next);
+			}
 		}
 	}
 }
@@ -1045,7 +1084,7 @@ TEST_F(ChangingScenesTest, CompanionsComeThroughTheDoorWhoCameAlong) {
 	EXPECT_EQ(place_of("Dog"), kennel);
 }
 
-// A spot lies beside a wall, with its door.
+// A spot lies beside a wall, with its door, or where the floor ends.
 TEST_F(ChangingScenesTest, NobodyComesInBehindTheWall) {
 	Node *hall = put("Hall");
 	const auto body = [&](Node2D *p_body, const char *p_name, const Vector2 &p_place, const Ref<Shape2D> &p_shape) {
@@ -1065,10 +1104,16 @@ TEST_F(ChangingScenesTest, NobodyComesInBehindTheWall) {
 	}
 	body(memnew(StaticBody2D), "Wall", Vector2(980, 0), rectangle(10, 400));
 	put("Door", hall, Vector2(1000, 0));
+	// Here it is seen from the side, and the floor ends.
+	body(memnew(StaticBody2D), "Floor", Vector2(2190, 15), rectangle(400, 20));
+	put("Ledge", hall, Vector2(2000, 0));
 	file("res://hall.tscn", hall);
 	change("res://hall.tscn", {{"arrive_at", "Door"}});
 	EXPECT_EQ(place_of("Hero"), Vector2(1000, 0));
 	EXPECT_EQ(place_of("Dog"), Vector2(1030, 0));
+	change("res://hall.tscn", {{"arrive_at", "Ledge"}});
+	EXPECT_EQ(place_of("Hero"), Vector2(2000, 0));
+	EXPECT_EQ(place_of("Dog"), Vector2(2030, 0));
 }
 
 // Two in one place would push each other out of the room, and whoever is hung at another height would hang in the floor.

@@ -105,14 +105,17 @@ static func _find_place(companion: Node, standing: Array, arrived: Array) -> voi
 		# The scene has him on another floor.
 		wanted.y = 0.0
 	var pushed := standing.filter(_would_push.bind(companion)).map(_room_of)
-	for each in _ways_from_player(wanted):
-		var there = room
-		there.position += each - way
-		if not pushed.any(there.intersects) and _is_clear(companion, there, player.get_center(), arrived):
-			var place = _place_in_scene(companion)
-			place.origin += each - way
-			_put(companion, place)
-			return
+	# Seen from the side, he would fall beside the floor. Seen from above, there is none.
+	for needs_floor in ([true, false] if _has_floor(companion, player, arrived) else [false]):
+		for each in _ways_from_player(wanted):
+			var there = room
+			there.position += each - way
+			if (not pushed.any(there.intersects) and _is_clear(companion, there, player.get_center(), arrived)
+					and (not needs_floor or _has_floor(companion, there, arrived))):
+				var place = _place_in_scene(companion)
+				place.origin += each - way
+				_put(companion, place)
+				return
 
 
 # From feet to feet: as wanted, or as far on the player's other side, then ever nearer and further on that line. In a corridor, he
@@ -131,22 +134,39 @@ static func _ways_from_player(wanted: Variant) -> Array:
 
 # A clear line leads there, and he touches nothing but the floor.
 static func _is_clear(body: Node, room: Variant, from: Variant, arrived: Array) -> bool:
-	var is_flat := body is Node2D
-	var space: Object = body.get_world_2d().direct_space_state if is_flat else body.get_world_3d().direct_space_state
-	var passed: Array[RID] = []
-	passed.assign((arrived.filter(_is_physical) + body.get_collision_exceptions()).map(func(other): return other.get_rid()))
-	var line: RefCounted = (PhysicsRayQueryParameters2D if is_flat else PhysicsRayQueryParameters3D).create(
-			from, room.get_center(), body.collision_mask, passed)
-	if space.intersect_ray(line):
+	if _is_line_barred(body, from, room.get_center(), arrived):
 		return false
+	var is_flat := body is Node2D
 	var box: Resource = RectangleShape2D.new() if is_flat else BoxShape3D.new()
 	box.size = room.size * 0.9
 	var query: RefCounted = PhysicsShapeQueryParameters2D.new() if is_flat else PhysicsShapeQueryParameters3D.new()
 	query.shape = box
 	query.transform.origin = room.get_center()
 	query.collision_mask = body.collision_mask
-	query.exclude = passed
-	return space.intersect_shape(query, 1).is_empty()
+	query.exclude = _passed_by(body, arrived)
+	return _space_of(body).intersect_shape(query, 1).is_empty()
+
+
+# Something would bear him there, if only a step further down a slope.
+static func _has_floor(body: Node, room: Variant, arrived: Array) -> bool:
+	var down = Vector2.DOWN if body is Node2D else Vector3.DOWN
+	return _is_line_barred(body, room.get_center(), _feet(room) + down * ASIDE[typeof(down)].length(), arrived)
+
+
+static func _is_line_barred(body: Node, from: Variant, to: Variant, arrived: Array) -> bool:
+	var line: RefCounted = (PhysicsRayQueryParameters2D if body is Node2D else PhysicsRayQueryParameters3D).create(
+			from, to, body.collision_mask, _passed_by(body, arrived))
+	return not _space_of(body).intersect_ray(line).is_empty()
+
+
+static func _space_of(body: Node) -> Object:
+	return body.get_world_2d().direct_space_state if body is Node2D else body.get_world_3d().direct_space_state
+
+
+static func _passed_by(body: Node, arrived: Array) -> Array[RID]:
+	var passed: Array[RID] = []
+	passed.assign((arrived.filter(_is_physical) + body.get_collision_exceptions()).map(func(other): return other.get_rid()))
+	return passed
 
 
 static func _would_push(other: Node, body: Node) -> bool:

@@ -46,7 +46,8 @@ void SCChangeSceneAction::_bind_methods() {
 			"arrives. A player whose template has Carries Over ticked is stood there, and when nobody "
 			"is carried over the new scene's own player is. Coming out of the cave then puts them at the cave door, "
 			"not back at the start of the village. In 3D they look the way the spot is turned, and as the new scene "
-			"has them when it isn't. Empty leaves them where the new scene puts them. Companions whose "
+			"has them when it isn't. Put the spot a step in front of a door, inside the room, so that whoever turns "
+			"back touches the door again. Empty leaves them where the new scene puts them. Companions whose "
 			"template carries over, too, arrive beside the player when they came along, and nobody else does. To come "
 			"back to where the player was, as after a battle, first put a Marker2D or Marker3D there (Move To, with "
 			"Duration 0), and name it on the way back.")

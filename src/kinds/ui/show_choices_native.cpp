@@ -40,6 +40,7 @@ Array typed_answers(Object *action) {
 /// memory: the action's, which goes with its state. It holds the buttons, not what they call.
 void pick(SCMachineBase *machine, Object *action, Dictionary memory, int answer, bool by_row_button) {
 	memory[SC_NAME("over")] = true;
+	machine->forget_arrival();
 	const Array buttons = memory[SC_NAME("buttons")];
 	const Button *picked = Object::cast_to<Button>(live_object(buttons[answer]));
 	const Array typed = typed_answers(action);

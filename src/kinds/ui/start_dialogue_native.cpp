@@ -393,6 +393,7 @@ void talk_in(Node *box, Talk &talk) {
 			{{"moved_on", [](Talk &heard, const Variant &) { heard.move_on(); }},
 					{"answered",
 							[](Talk &heard, const Variant &answer) {
+								heard.machine->forget_arrival();
 								heard.take_answer(answer.get_type() == Variant::NIL ? -1 : (int64_t)answer);
 							}},
 					{"taken_over", make_way}, {"tree_exited", break_off_if_gone}});
