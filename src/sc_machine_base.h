@@ -177,9 +177,9 @@ public:
 	int64_t _core_save_number() const;
 	/// The save numbers that the ways know which the machine is on.
 	Array _core_save_numbers();
-	/// Has the machine come back from the way on which that game was saved; false when it isn't on that. 0 has it come
-	/// back from none. p_asks_again: also into a talk or a choice.
-	bool _core_turn_back_from(int64_t p_save_number, bool p_asks_again);
+	/// Has the machine come back from the way on which a game with such a number was saved; false when it isn't on one.
+	/// p_asks_again: also into a talk or a choice.
+	bool _core_turn_back_from(const Array &p_save_numbers, bool p_asks_again);
 	/// Told as its action asks for another scene. What leads back from there waits until the player comes back.
 	void _core_lead_out();
 	/// Told when the player won't: the machine goes there now.

@@ -497,10 +497,11 @@ Array SCMachineBase::_core_save_numbers() {
 	return games;
 }
 
-bool SCMachineBase::_core_turn_back_from(int64_t p_save_number, bool p_asks_again) {
+bool SCMachineBase::_core_turn_back_from(const Array &p_save_numbers, bool p_asks_again) {
 	bool turns_back = false;
 	for (SCRun *run : runs.live()) {
-		run->turns_back = p_save_number && run->way_here.save_number == p_save_number && needs_way_back();
+		run->turns_back =
+				run->way_here.save_number && p_save_numbers.has(run->way_here.save_number) && needs_way_back();
 		run->may_ask_again = run->turns_back && p_asks_again;
 		turns_back |= run->turns_back;
 	}

@@ -319,7 +319,7 @@ func _swap(next: Node) -> void:
 		Story.begin_again()
 		_spot = Story.now.spot
 	else:
-		SceneSave.note_way_out(_save_number, next, _spot)
+		SceneSave.note_way_out(_save_number, next)
 		SceneSave.leave(_tree.current_scene)
 		Story.now.came_from = _tree.current_scene.scene_file_path if _tree.current_scene else ""
 		Story.now.spot = _spot

@@ -20,10 +20,9 @@ const SCENE := {"scene": TYPE_STRING, "gone": TYPE_ARRAY, "nodes": TYPE_DICTIONA
 		"loot": TYPE_ARRAY, "travellers": TYPE_ARRAY, "camera_limits": TYPE_DICTIONARY, "left_behind": TYPE_ARRAY,
 		"beginning": TYPE_DICTIONARY, "outside": TYPE_DICTIONARY, "focus": TYPE_STRING, "came_from": TYPE_STRING,
 		"way_out": TYPE_DICTIONARY, "others": TYPE_DICTIONARY}
-# The file of the next scene, empty when the program ended there, the spot at which the player arrives, and whether it all began
-# outside of the saved scene, as in an autoload. And what is different in the scene when that was the way out of the game.
-const WAY_OUT := {"to": TYPE_STRING, "spot": TYPE_STRING_NAME, "is_from_outside": TYPE_BOOL, "nodes": TYPE_DICTIONARY,
-		"open_menus": TYPE_ARRAY, "outside": TYPE_DICTIONARY}
+# The file of the next scene, empty when the game ended there, and what is different in the record if it did.
+const WAY_OUT := {"to": TYPE_STRING, "nodes": TYPE_DICTIONARY, "others": TYPE_DICTIONARY, "open_menus": TYPE_ARRAY,
+		"outside": TYPE_DICTIONARY}
 # tallowmere_outside.gd
 const OUTSIDE := {"music": TYPE_ARRAY, "bus": TYPE_STRING_NAME, "fade_seconds": TYPE_FLOAT, "loop": TYPE_BOOL,
 		"first_loudness": TYPE_FLOAT, "loudness": TYPE_FLOAT, "pitch": TYPE_FLOAT, "held": TYPE_BOOL, "muted": TYPE_BOOL,
@@ -123,7 +122,7 @@ static func _parts_of(record: Dictionary) -> Array:
 	parts += record.travellers.map(func(about): return [about, TRAVELLER])
 	if record.way_out:
 		parts += [[record.way_out, WAY_OUT], [record.way_out.outside, OUTSIDE]]
-		parts += record.way_out.nodes.values().map(func(about): return [about, NODE])
+		parts += (record.way_out.nodes.values() + record.way_out.others.values()).map(func(about): return [about, NODE])
 	if record.beginning:
 		parts.append([record.beginning, BEGINNING])
 	for row in record.beginning.get("arrived", []):
@@ -156,7 +155,7 @@ static func _is_record(record: Variant) -> bool:
 
 static func _is_way_out(about: Dictionary) -> bool:
 	return (_fits_whole(about, WAY_OUT) and _fits(about.outside, OUTSIDE) and _are_nodes(about.nodes)
-			and about.open_menus.all(_is_name))
+			and _are_nodes(about.others) and about.open_menus.all(_is_name))
 
 
 static func _are_nodes(notes: Dictionary) -> bool:

@@ -46,24 +46,24 @@ static func of(scene: Node) -> Dictionary:
 
 
 # Also of the travellers. `saving`: the machine that saves the game, and `games` the save numbers by which the game is known to
-# machines that may end it. `ends` gets what is different when they do.
-static func for_saving(scene: Node, saving: Variant, games: Array, ends: Dictionary) -> Dictionary:
+# machines that may end it. `end` gets what is different when they do.
+static func for_saving(scene: Node, saving: Variant, games: Array, end: Dictionary) -> Dictionary:
 	var record = _begin(scene, true, saving, games)
 	var all: Dictionary = record._note_scene()
-	ends.merge(record._note_ends())
+	end.merge(record._note_end())
 	record._origins.forget()
 	return all
 
 
 # The same once a saved game was loaded.
-static func ends_of(scene: Node) -> Dictionary:
+static func end_of(scene: Node) -> Dictionary:
 	var games := []
 	for machine in SCMachine.machines_in_the_scene():
 		games += machine._core_save_numbers()
 	var record = _begin(scene, true, null, games)
-	var ends: Dictionary = record._note_ends()
+	var end: Dictionary = record._note_end()
 	record._origins.forget()
-	return ends
+	return end
 
 
 static func _begin(scene: Node, with_travellers: bool, saving: Variant = null, games := []) -> RefCounted:
@@ -182,7 +182,12 @@ static func _announced_by(warning: Node) -> Dictionary:
 # On the way on which the game is saved. Such a machine goes on behind that, also in a pause: a night in which the hero sleeps, or
 # the button of a menu that saves.
 func _is_behind_save(machine: SCMachine) -> bool:
-	return not _turning_back.has(machine) and machine._core_save_numbers().any(_games.has)
+	return not _turning_back.has(machine) and _has_saved(machine)
+
+
+# Or has had it done.
+func _has_saved(machine: SCMachine) -> bool:
+	return machine._core_save_numbers().any(_games.has)
 
 
 # A night, or a "You win!" that saves and goes on by itself, is no menu: since its pause began, nobody has led the machine on.
@@ -195,7 +200,7 @@ func _note_in_menu(path: String) -> Dictionary:
 	var node: Node = _now[path]
 	var about := {}
 	if node is SCMachine and _is_behind_save(node):
-		SceneMachines.note(node, about, _everybody.path_of, false)
+		_note_machine(node, about)
 	elif node is SCMachine:
 		SceneMachines.note_values(node, about, _everybody.path_of)
 	elif _written_by_others.has(node):
@@ -214,10 +219,7 @@ func _note(path: String) -> Dictionary:
 	OwnState.note(node, fresh, about, _scene)
 	SceneTouches.note(node, about, _everybody.path_of)
 	if node is SCMachine:
-		SceneMachines.note(node, about, _everybody.path_of, _turning_back.has(node), _pausing_anew.get(node, {}))
-		for pause in SceneMenus.pauses():
-			if pause.machine == node and _goes_on_in(pause):
-				about.paused_in = pause.state.state_name
+		_note_machine(node, about)
 		if node == _saving and about.has("way"):
 			about.way = _without_rounds(about.way)
 		# Other machines may have saved another game.
@@ -298,13 +300,20 @@ func _focus() -> String:
 	return ""
 
 
-# An autoload that saves the game, and what it does then for whoever has asked it to.
+func _note_machine(machine: SCMachine, about: Dictionary) -> void:
+	SceneMachines.note(machine, about, _everybody.path_of, _turning_back.has(machine), _pausing_anew.get(machine, {}))
+	for pause in SceneMenus.pauses():
+		if pause.machine == machine and _goes_on_in(pause):
+			about.paused_in = pause.state.state_name
+
+
+# An autoload that saves the game is in no scene, but whoever has asked for that may wait for what it does then.
 func _others() -> Dictionary:
 	var others := {}
 	for machine in SCMachine.machines_in_the_scene():
-		if machine != _scene and not _scene.is_ancestor_of(machine) and _is_behind_save(machine):
+		if machine != _scene and not _scene.is_ancestor_of(machine) and _has_saved(machine):
 			var about := {}
-			SceneMachines.note(machine, about, _everybody.path_of, false)
+			_note_machine(machine, about)
 			about.erase("values")
 			others[str(machine.get_path())] = about
 	return others
@@ -312,19 +321,13 @@ func _others() -> Dictionary:
 
 # ---- When the game ends behind the save ----
 
-# What is different in the record then, by the save numbers of the game. It isn't known yet which machine leads out of it.
-func _note_ends() -> Dictionary:
+# What is different in the record then, and the save numbers by which the game is known. Whoever was asked to save comes back like the
+# one who has asked.
+func _note_end() -> Dictionary:
 	var is_told := not Doorway.players_in(_scene)
-	var ends := {}
-	for game in _games:
-		if not ends.has(game):
-			ends[game] = _note_end(_machines.filter(func(each): return each._core_turn_back_from(game, is_told)))
-	return ends
-
-
-func _note_end(leading_out: Array) -> Dictionary:
+	var ending := Array(SCMachine.machines_in_the_scene()).filter(func(each): return each._core_turn_back_from(_games, is_told))
 	var others := _turning_back
-	_turning_back = others + leading_out
+	_turning_back = others + ending
 	_look_for_menus()
 	var nodes := {}
 	for machine in _turning_back:
@@ -334,10 +337,10 @@ func _note_end(leading_out: Array) -> Dictionary:
 	for path in _now if _open_menus else {}:
 		if SceneMenus.holds(_open_menus, path):
 			nodes[path] = _note(path)
-	var end := {"nodes": nodes, "open_menus": _open_menus, "outside": Outside.noted(_scene, _changed_by_others(nodes)),
-			"is_from_outside": leading_out.is_empty()}
-	for machine in leading_out:
-		machine._core_turn_back_from(0, false)
+	var end := {"games": _games, "nodes": nodes, "others": _others(), "open_menus": _open_menus,
+			"outside": Outside.noted(_scene, _changed_by_others(nodes))}
+	for machine in ending:
+		machine._core_turn_back_from([], false)
 	_turning_back = others
 	return end
 

@@ -36,7 +36,7 @@ var _nodes := {}
 var _paused := []
 # The machines that go on just where they were.
 var _as_before := []
-# Those outside of the scene, by their paths.
+# Those outside of the scene that go on with it, by their paths.
 var _others := {}
 # The travellers who were there before any machine went on.
 var _travelling := []
@@ -111,21 +111,18 @@ static func load_into(scene: Node, record: Dictionary, asking: Node) -> void:
 	way_back._make(scene, record)
 
 
-# The machines outside of the scene that go on with it, by their paths: not the one that loads the game, and none that lacks the
-# states by now.
-static func others_in(record: Dictionary, asking: Node) -> Dictionary:
-	var others := {}
-	for path in record.others:
-		var machine := (Engine.get_main_loop() as SceneTree).root.get_node_or_null(path) as SCMachine
-		if machine and machine != asking and SceneMachines.knows_states(machine, record.others[path]):
-			others[path] = machine
-	return others
+# Not the machine that loads the game, and none that lacks the states by now.
+func _find_others() -> void:
+	for path in _record.others:
+		var machine := _scene.get_tree().root.get_node_or_null(path) as SCMachine
+		if machine and machine != _asking and SceneMachines.knows_states(machine, _record.others[path]):
+			_others[path] = machine
 
 
 func _make(scene: Node, record: Dictionary) -> void:
 	_scene = scene
 	_record = record.duplicate(true)
-	_others = others_in(_record, _asking)
+	_find_others()
 	_origins = Origins.new(scene, _is_loaded)
 	is_under_way = true
 	_go()
@@ -199,10 +196,11 @@ func _make_all_as_it_was() -> void:
 # As they are entered, states take the pointer, begin pictures anew and bring others along.
 func _put_back_what_states_change() -> void:
 	Outside.put_pointer_back(_record.outside)
-	var machines := _machines()
+	var machines := _machines().merged(_others)
+	var notes: Dictionary = _record.nodes.merged(_record.others)
 	for path in machines:
-		if _about(path).has("paused_in"):
-			SCMachineBase.native_helper(&"pause_again", [machines[path], machines[path].find_state(_about(path).paused_in)])
+		if notes[path].has("paused_in"):
+			SCMachineBase.native_helper(&"pause_again", [machines[path], machines[path].find_state(notes[path].paused_in)])
 	# The machine that loads got its values before all nodes were there.
 	if is_instance_valid(_asking) and _nodes.find_key(_asking) != null:
 		SceneMachines.give_nodes(_asking, _about(_nodes.find_key(_asking)), _nodes)

@@ -149,35 +149,30 @@ static func _are_players_beaten(scene: Node) -> bool:
 static func quit(machine: Node) -> void:
 	LeadingOut.note(machine)
 	LeadingOut.take_ways_on([machine])
-	note_way_out(machine._core_save_number(), null, &"")
+	note_way_out(machine._core_save_number(), null)
 
 
 # Called as a machine leads the player on. `save_number`: the game that was saved on its way there, if there is one. The saved game
-# then knows where to: see `_settle_way_out`. `next`: null when the program ends.
-static func note_way_out(save_number: int, next: Node, spot: StringName) -> void:
+# then knows where to. `next`: null when the program ends.
+static func note_way_out(save_number: int, next: Node) -> void:
 	for path in _ends:
-		var end: Dictionary = _ends[path].get(save_number, {})
-		var record := SceneFile.read(path) if end and FileAccess.file_exists(path) else {}
+		var end: Dictionary = _ends[path]
+		var record := SceneFile.read(path) if save_number in end.get("games", []) and FileAccess.file_exists(path) else {}
 		if record:
 			var is_end := not next or WayIn.is_title(next)
-			record.way_out = end.merged({"to": "" if is_end else next.scene_file_path, "spot": spot})
+			record.way_out = {"to": "" if is_end else next.scene_file_path, "nodes": end.nodes, "others": end.others,
+					"open_menus": end.open_menus, "outside": end.outside}
 			SceneFile.write(record, path)
 
 
 # Whoever has saved the game and led the player out of it, to the title or for good, isn't to do so again when it is loaded. All
-# else goes on as it was saved, to a map or to the next level. What stays is a way that nobody takes by himself, as it was the
-# machine that loads the game, `asking`, which has led there.
-static func _settle_way_out(record: Dictionary, asking: Node) -> void:
+# else goes on as it was saved, to a map or to the next level.
+static func _settle_way_out(record: Dictionary) -> void:
 	var way_out: Dictionary = record.way_out
 	if way_out and (not way_out.to or WayIn.has(way_out.to)):
 		record.nodes.merge(way_out.nodes, true)
-		record.open_menus = way_out.open_menus
-		record.outside = way_out.outside
-		record.way_out = {}
-		record.others = {}
-	elif (not way_out.get("is_from_outside") or SceneReturn.others_in(record, asking)
-			or not SceneFile.is_there(way_out.to)):
-		record.way_out = {}
+		for part in ["others", "open_menus", "outside"]:
+			record[part] = way_out[part]
 
 
 static func is_putting_back() -> bool:
@@ -212,7 +207,7 @@ static func load_into(machine: Node, path: String) -> bool:
 	if not scene or not record:
 		return false
 	_note_who_plays(scene)
-	_settle_way_out(record, machine)
+	_settle_way_out(record)
 	if record.scene != scene.scene_file_path:
 		if _only_looks(machine, scene) or not SceneFile.is_there(record.scene):
 			return false
@@ -258,12 +253,8 @@ static func _put_back(scene: Node, record: Dictionary, machine: Node, path: Stri
 	SceneReturn.load_into(scene, record, machine)
 	# Only the machine that loads is still on the way out.
 	LeadingOut.take_ways_on(leading_out)
-	_ends[path] = SceneRecord.ends_of(scene)
+	_ends[path] = SceneRecord.end_of(scene)
 	Doorway.let_stand_in_it(scene, true)
-	if record.way_out:
-		SCPauseGameAction.resume(scene.get_tree())
-		load(SCENE_CHANGER).go(scene.get_tree(), record.way_out.to, null, 0.0, Color.BLACK, null, &"",
-				record.way_out.spot, false, null, Callable())
 
 
 # The machine has loaded these values, of its own and of the game. `is_all`: the whole game. `path`: where the scene would lie
