@@ -60,7 +60,7 @@ TEST_F(WaysOutTest, OnlyTheTitleIsLeftBehind) {
 			Node *rules = put("Rules", nullptr, Vector2(),
 					design(Array::make(state("Playing", Array(), Array::make(transition("won", "Saving"))),
 							state("Saving", Array::make(saves), on_finished("Leading On")),
-							state("Leading On", Array::make(leaves), on_finished("Playing")))));
+							state("Leading On", Array::make(leaves), on_finished("Away")), state("Away", Array()))));
 			tree->get_root()->add_child(rules);
 			enter(top);
 			send("Goal", "reach");
@@ -69,6 +69,9 @@ TEST_F(WaysOutTest, OnlyTheTitleIsLeftBehind) {
 			for (const char *day : {"tomorrow", "the day after"}) {
 				continue_from(TITLE);
 				ASSERT_EQ(running(), to == TITLE ? "Level" : "Map") << how << ", " << day;
+				EXPECT_EQ(rules->get_child(0)->get("current_state").stringify(),
+						is_outside && to == MAP ? "Away" : "Playing")
+						<< how << ", " << day;
 			}
 			memdelete(rules);
 			change(TITLE);

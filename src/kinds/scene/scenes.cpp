@@ -26,7 +26,8 @@ void SCChangeSceneAction::_bind_methods() {
 			 "outside ever led it on, it begins anew. To have it found elsewhere, such as open behind a door that took "
 			 "its only key, give the state that leaves a way there on FINISHED. Where that leads back to a state which "
 			 "the machine has come through, it is taken when somebody comes back, so a page of results adds up anew "
-			 "each time.");
+			 "each time. Where nobody travels, no scene is remembered, and that way is taken at once. A machine that "
+			 "only tells another one to go stays as it is, so give it a way back on FINISHED.");
 	setting<&K::go_to>(
 			choices<GoTo>({{"ANOTHER_SCENE", "Another Scene"}, {"RELOAD_CURRENT_SCENE", "Reload Current Scene"}}),
 			"Where to go.");
