@@ -88,8 +88,8 @@ func _note_scene() -> Dictionary:
 	var nodes := _note_all()
 	return {"scene": _scene.scene_file_path, "gone": _gone(), "nodes": nodes, "open_menus": _open_menus,
 			"loot": SceneLoot.noted(_scene), "travellers": SceneTravellers.noted(_scene), "camera_limits": _camera_limits(),
-			"focus": _focus(), "left_behind": [], "beginning": {}, "came_from": Story.now.came_from, "way_out": {}, "others": _others(),
-			"outside": Outside.noted(_scene, _changed_by_others(nodes))}
+			"focus": _focus(), "left_behind": [], "beginning": {}, "came_from": Story.now.came_from, "way_out": {},
+			"others": _others(), "outside": Outside.noted(_scene, _changed_by_others(nodes))}
 
 
 # ---- Who counts ----
@@ -321,11 +321,14 @@ func _others() -> Dictionary:
 
 # ---- When the game ends behind the save ----
 
-# What is different in the record then, and the save numbers by which the game is known. Whoever was asked to save comes back like the
-# one who has asked.
+# What is different in the record then, and the save numbers by which the game is known. Whoever was asked to save comes back like
+# the one who has asked.
 func _note_end() -> Dictionary:
+	if not _games:
+		return {}
 	var is_told := not Doorway.players_in(_scene)
-	var ending := Array(SCMachine.machines_in_the_scene()).filter(func(each): return each._core_turn_back_from(_games, is_told))
+	var ending := Array(SCMachine.machines_in_the_scene()).filter(func(each):
+		return each._core_turn_back_from(_games, is_told))
 	var others := _turning_back
 	_turning_back = others + ending
 	_look_for_menus()

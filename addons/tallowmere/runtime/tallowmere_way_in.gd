@@ -7,7 +7,8 @@ const Doorway := preload("tallowmere_doorway.gd")
 const Visit := preload("tallowmere_visit.gd")
 
 # Their files, without rounds: the last one is the newest.
-static var _files := [ResourceUID.ensure_path(ProjectSettings.get_setting("application/run/main_scene", ""))].filter(func(file): return file)
+static var _files := [ResourceUID.ensure_path(ProjectSettings.get_setting("application/run/main_scene", ""))].filter(
+		func(file): return file)
 # The files of the scenes in which somebody has played or saved. As keys.
 static var _in_the_game := {}
 
