@@ -9,6 +9,7 @@ const Root := preload("tallowmere_root.gd")
 const Doorway := preload("tallowmere_doorway.gd")
 const LeadingOut := preload("tallowmere_leading_out.gd")
 const SceneArrival := preload("tallowmere_scene_arrival.gd")
+const SceneMenus := preload("tallowmere_scene_menus.gd")
 const SceneReturn := preload("tallowmere_scene_return.gd")
 const SceneSave := preload("tallowmere_scene_save.gd")
 const Story := preload("tallowmere_story.gd")
@@ -161,7 +162,9 @@ func _lead_to(path: String, scene: PackedScene, fade_seconds: float, fade_colour
 	_then = then
 	_answer = answer
 	_machine = machine
-	_leaders = _who_leads_with(machine)
+	var is_machine: bool = is_instance_valid(machine) and machine is SCMachine
+	_leaders = SceneMenus.with_askers([machine] if is_machine else []).map(func(each):
+		return each.target.get_instance_id() if each.target else 0)
 	_save_number = machine._core_save_number() if is_instance_valid(machine) and machine is SCMachineBase else 0
 	_cover.color = fade_colour
 	if takes_loaded_along:
@@ -174,15 +177,6 @@ func _lead_to_loaded() -> void:
 	_path = _loaded.scene
 	_scene = null
 	_then = Callable()
-
-
-# That machine, and those that have had it do so.
-static func _who_leads_with(machine: Variant) -> Array:
-	var leaders := []
-	while is_instance_valid(machine) and machine is SCMachine and not leaders.has(machine):
-		leaders.append(machine)
-		machine = machine._core_asked_by()
-	return leaders.map(func(each): return each.target.get_instance_id() if each.target else 0)
 
 
 # Where it leads.

@@ -35,12 +35,18 @@ static func pauses() -> Array:
 # Also when one of its buttons does that, or has another machine do it.
 static func _is_menu_of(machine: SCMachine, users: Array) -> bool:
 	var menus := _shown_for_a_while(machine) + _brought_around(machine)
+	var all := with_askers(users)
+	return all.has(machine) or all.any(func(user): return menus.any(func(menu): return menu.is_ancestor_of(user)))
+
+
+# The machines, and all that have had them do it.
+static func with_askers(users: Array) -> Array:
 	var all := users.filter(is_instance_valid)
 	for user in all:
 		var asker = user._core_asked_by()
 		if asker and not all.has(asker):
 			all.append(asker)
-	return all.has(machine) or all.any(func(user): return menus.any(func(menu): return menu.is_ancestor_of(user)))
+	return all
 
 
 # The paths of the open menus. `path_of`: the nodes in the scene, with their paths. `machines`: those that begin anew.

@@ -25,6 +25,8 @@ var _games := []
 var _turning_back: Array
 # The machines that pause the game anew -> the pause.
 var _pausing_anew := {}
+# Those that go on in their pause -> the name of the state in which that began.
+var _paused_in := {}
 var _origins: Origins
 # The nodes that the record is about; and the same together with the travellers.
 var _there: SceneNodes
@@ -73,7 +75,12 @@ static func _begin(scene: Node, with_travellers: bool, saving: Variant = null, g
 	if is_instance_valid(saving):
 		record._saving = saving
 	record._turning_back = LeadingOut.machines()
-	var others := SceneMenus.pauses().filter(func(pause): return not record._goes_on_in(pause))
+	var others := []
+	for pause in SceneMenus.pauses():
+		if record._goes_on_in(pause):
+			record._paused_in[pause.machine] = pause.state.state_name
+		else:
+			others.append(pause)
 	var pausing := SceneMenus.back_from_pause(others, record._turning_back + [saving])
 	for machine in pausing:
 		if pausing[machine]:
@@ -302,15 +309,14 @@ func _focus() -> String:
 
 func _note_machine(machine: SCMachine, about: Dictionary) -> void:
 	SceneMachines.note(machine, about, _everybody.path_of, _turning_back.has(machine), _pausing_anew.get(machine, {}))
-	for pause in SceneMenus.pauses():
-		if pause.machine == machine and _goes_on_in(pause):
-			about.paused_in = pause.state.state_name
+	if _paused_in.has(machine) and _is_behind_save(machine):
+		about.paused_in = _paused_in[machine]
 
 
 # An autoload that saves the game is in no scene, but whoever has asked for that may wait for what it does then.
 func _others() -> Dictionary:
 	var others := {}
-	for machine in SCMachine.machines_in_the_scene():
+	for machine in SCMachine.machines_in_the_scene() if _games else []:
 		if machine != _scene and not _scene.is_ancestor_of(machine) and _has_saved(machine):
 			var about := {}
 			_note_machine(machine, about)

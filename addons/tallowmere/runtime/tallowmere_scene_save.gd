@@ -206,7 +206,7 @@ static func load_into(machine: Node, path: String) -> bool:
 	var record := SceneFile.read(path)
 	if not scene or not record:
 		return false
-	_note_who_plays(scene)
+	WayIn.note_who_plays(scene)
 	_settle_way_out(record)
 	if record.scene != scene.scene_file_path:
 		if _only_looks(machine, scene) or not SceneFile.is_there(record.scene):
@@ -286,17 +286,12 @@ static func _scene_around(machine: Node) -> Node:
 
 # ---- Change Scene ----
 
-static func _note_who_plays(scene: Node) -> void:
-	if Doorway.players_in(scene):
-		WayIn.note_game_in(scene.scene_file_path)
-
-
 # When no traveller goes on from it, the next scene begins a new game.
 static func leave(scene: Node) -> void:
 	var travellers := _travelling_in(scene) if scene else []
 	var is_left_behind := travellers and scene.scene_file_path
 	if scene:
-		_note_who_plays(scene)
+		WayIn.note_who_plays(scene)
 	LeadingOut.take_ways_on(LeadingOut.machines().filter(func(machine): return not is_left_behind or travellers.has(machine)))
 	if not Story.lead_on(scene):
 		return

@@ -25,6 +25,11 @@ static func note_game_in(file: String) -> void:
 	_in_the_game[file] = true
 
 
+static func note_who_plays(scene: Node) -> void:
+	if not _in_the_game.has(scene.scene_file_path) and Doorway.players_in(scene):
+		note_game_in(scene.scene_file_path)
+
+
 # Whether it is to be seen in the scene itself: games are loaded there, and nobody plays or saves. A program that continues as it
 # begins hasn't shown its title yet.
 static func is_title(scene: Node) -> bool:

@@ -22,12 +22,12 @@ void SCSaveGameAction::_bind_methods() {
 	setting<&K::what>(choices<What>({{"SAVE", "Save"}, {"LOAD", "Load"}, {"DELETE", "Delete"}, {"EXISTS", "Exists"},
 							  {"SAVE_THE_SCENE", "Save The Scene"}, {"LOAD_THE_SCENE", "Load The Scene"}}),
 			"What to do. Save The Scene leaves out global variables, quests and what was said, so that a checkpoint "
-			"doesn't give back a lost life. Where they belong to the saved game, add a Save with the same slot, and a"
-			" Load before Load The Scene. They also outlast the way back to the title, so let an autoload's machine "
+			"doesn't give back a lost life. Where they belong to the saved game, add a Save with the same slot, and a "
+			"Load before Load The Scene. They also outlast the way back to the title, so let an autoload's machine "
 			"Save into a slot of its own when the program starts, and Load that one for a new game. A title begins "
 			"anew each time and would save the old game there. Load The Scene goes to the scene that was saved. A "
-			"Change Scene of the same machine only lends it its fade and its loading screen for the way. In the saved"
-			" scene itself, the state needs a way out on FINISHED. A level that the player comes to may look as it "
+			"Change Scene of the same machine only lends it its fade and its loading screen for the way. In the saved "
+			"scene itself, the state needs a way out on FINISHED. A level that the player comes to may look as it "
 			"begins whether it was saved itself: in all others, Load The Scene fails then, so put Load behind it. It "
 			"also brings back the music, the speed of time, the pointer and the background colour. Volumes, the "
 			"language and the window stay as the player has them. A machine that loads the scene itself does so best "
