@@ -32,8 +32,9 @@ protected:
 	void begin_at(const char *p_scene) {
 		ResourceLoader::get_singleton()
 				->load("res://addons/tallowmere/runtime/tallowmere_way_in.gd")
-				->set("_files", Array::make(p_scene));
-		change(p_scene);
+				->set("_scenes", Dictionary());
+		tree->change_scene_to_file(p_scene);
+		run(0.1);
 	}
 	/// In a game that has just begun and knows of nothing.
 	void load_the_next_day(const char *p_scene) {

@@ -4,6 +4,8 @@
 #include <godot_cpp/classes/v_box_container.hpp>
 #include <godot_cpp/classes/window.hpp>
 
+#include <map>
+
 using namespace stage;
 
 namespace {
@@ -46,7 +48,11 @@ protected:
 // Whoever has led to the title is back where the player had led him. A map is the way on, also when no machine of the scene takes it.
 TEST_F(WaysOutTest, OnlyTheTitleIsLeftBehind) {
 	const char *const MAP = "res://map.tscn";
-	file(MAP, put("Map"));
+	Node *map = put("Map");
+	put("Play", map, Vector2(),
+			design(Array::make(state("Ready", Array(), Array::make(transition("press", "Playing"))),
+					state("Playing", Array::make(make(CHANGE, {{"scene_path", LEVEL}}))))));
+	file(MAP, map);
 	for (const bool is_outside : {false, true}) {
 		for (const char *to : {TITLE, MAP}) {
 			const std::string how = std::string(to) + (is_outside ? ", led from outside" : "");
@@ -123,27 +129,136 @@ TEST_F(WaysOutTest, AnAutoloadGoesOnBehindItsSaveToo) {
 	memdelete(keeper);
 }
 
-// The first scene continues at once, and the title hasn't been there yet.
-TEST_F(WaysOutTest, AProgramContinuesBeforeItShowsItsTitle) {
-	const char *const MENU = "res://menu.tscn", *const LOGO = "res://logo.tscn";
-	Node *menu = put("Menu");
-	put("Continue", menu, Vector2(),
-			design(Array::make(state("Ready", Array(), Array::make(transition("press", "Loading"))),
-					state("Loading", Array::make(make(SAVING, {{"what", LOAD_THE_SCENE}}))))));
-	file(MENU, menu);
-	file(LOGO, put("Logo"));
-	Node *top = put("Level");
-	put("Quit", top, Vector2(),
-			design(Array::make(state("Ready", Array(), Array::make(transition("press", "Saving"))),
-					state("Saving", Array::make(saves), on_finished("Leaving")),
-					state("Leaving", Array::make(make(CHANGE, {{"scene_path", MENU}}))))));
-	enter(top);
-	send("Quit", "press");
-	run(0.1);
-	ASSERT_EQ(running(), "Menu");
-	continue_from(LOGO);
-	EXPECT_EQ(running(), "Level");
-	EXPECT_EQ(state_of("Quit"), "Ready");
+// Small games: what can be done in their scenes, and what the player does. Where he names a scene, he is to be there. At each "|",
+// the program ends and begins anew. Levels have a hero, who is to be seen and to run.
+struct Game {
+	const char *about;
+	std::map<std::string, std::map<std::string, std::string>> scenes;
+	std::string deeds;
+};
+
+class SmallGamesTest : public WaysOutTest {
+	static std::vector<std::string> split(const std::string &p_text, const char *p_at) {
+		std::vector<std::string> parts;
+		for (const String &part : String(p_text.c_str()).split(p_at)) {
+			parts.push_back(part.utf8().get_data());
+		}
+		return parts;
+	}
+	static std::string path_of(const std::string &p_scene) { return "res://small/" + p_scene + ".tscn"; }
+
+	static Ref<Resource> does(const std::string &p_step) {
+		const std::vector<std::string> words = split(p_step, " ");
+		const NodePath hero("../../Hero");
+		const std::map<std::string, std::pair<const char *, Settings>> kinds = {
+				{"go", {CHANGE, {{"scene_path", path_of(words.back()).c_str()}}}},
+				{"save", {SAVING, {{"what", SAVE_THE_SCENE}}}},
+				{"load", {SAVING, {{"what", LOAD_THE_SCENE}, {"failed_event", "FINISHED"}}}},
+				{"quit", {"SCQuitGameAction", {{"after_seconds", 1e7}}}},
+				{"hide", {"SCSetVisibleAction", {{"node_path", hero}, {"what", 1}}}},
+				{"disable", {"SCEnableNodeAction", {{"node_path", hero}}}},
+		};
+		const auto &[kind, settings] = kinds.at(words.front());
+		return make(kind, settings);
+	}
+	/// What is called Begins does it as the scene begins, all else once it is pressed.
+	static void add(Node *p_scene, const std::string &p_name, const std::string &p_steps) {
+		Array states;
+		if (p_name != "Begins") {
+			states.push_back(state("Ready", Array(), Array::make(transition("press", "1"))));
+		}
+		const std::vector<std::string> steps = split(p_steps, ", ");
+		for (size_t i = 1; i <= steps.size(); i++) {
+			states.push_back(state(std::to_string(i).c_str(), Array::make(does(steps[i - 1])),
+					i < steps.size() ? on_finished(std::to_string(i + 1).c_str()) : Array()));
+		}
+		put(p_name.c_str(), p_scene, Vector2(), design(states));
+	}
+
+protected:
+	void play(const Game &p_game) {
+		files.clear();
+		for (const auto &[name, things] : p_game.scenes) {
+			Node *top = put(name.c_str());
+			if (name.starts_with("Level")) {
+				put("Hero", top, Vector2(), hero_design);
+			}
+			for (const auto &[thing, steps] : things) {
+				add(top, thing, steps);
+			}
+			file(path_of(name).c_str(), top);
+		}
+		DirAccess::remove_absolute("user://tallowmere/save.scene.json");
+		begin_at(path_of("Title").c_str());
+		run(0.2);
+		for (const std::string &deed : split(p_game.deeds, " ")) {
+			if (deed == "|") {
+				begin_at(path_of("Title").c_str());
+				run(0.2);
+			} else if (!p_game.scenes.contains(deed)) {
+				ASSERT_TRUE(in_scene(deed.c_str())) << p_game.about << ": no " << deed;
+				send(deed.c_str(), "press");
+				run(0.4);
+			} else {
+				ASSERT_EQ(running(), String(deed.c_str())) << p_game.about << ": " << p_game.deeds;
+				Node *hero = in_scene("Hero");
+				EXPECT_TRUE(!hero || (hero->get("visible") && hero->can_process())) << p_game.about;
+			}
+		}
+	}
+};
+
+TEST_F(SmallGamesTest, ContinueGivesThePlayerAGame) {
+	const std::map<std::string, std::string> title = {{"New", "go Level1"}, {"Continue", "load"}},
+											 map = {{"Play", "go Level1"}, {"Next", "go Level2"},
+													 {"Leave", "go Title"}};
+	const Game games[] = {
+			{"credits, and a page behind them",
+					{{"Title", title}, {"Level1", {{"End", "save, go Credits"}}}, {"Credits", {{"On", "go Thanks"}}},
+							{"Thanks", {{"On", "go Title"}, {"Quit", "quit"}}}},
+					"New End On Thanks On Title Continue Level1 End On Quit | Continue Level1"},
+			{"results lead to the next level, or to the title",
+					{{"Title", title}, {"Level1", {{"Win", "save, go Results"}}},
+							{"Results", {{"Next", "go Level2"}, {"Leave", "go Title"}}},
+							{"Level2", {{"Leave", "go Title"}}}},
+					"New Win Leave Title Continue Results Next Level2 Leave Continue Results | Continue Results"},
+			{"try again behind a map",
+					{{"Title", title}, {"Map", map}, {"Level1", {{"Win", "save, go Map"}}},
+							{"Level2", {{"Again", "load"}}}},
+					"New Win Map Next Level2 Again Map Leave Continue Map"},
+			{"a level that looks whether it was saved",
+					{{"Title", title}, {"Map", map}, {"Level1", {{"Begins", "load"}, {"Win", "save, go Map"}}},
+							{"Level2", {}}},
+					"New Win Map Play Level1 Win Map Next Level2"},
+			{"a map where games are loaded",
+					{{"Title", title}, {"Map", {{"Load", "load"}, {"Next", "go Level2"}, {"Leave", "go Title"}}},
+							{"Level1", {{"Win", "hide, save, go Map"}}}, {"Level2", {}}},
+					"New Win Leave Continue Map Load Level1"},
+			{"a bed", {{"Title", title}, {"Level1", {{"Bed", "disable, save, go Title"}}}},
+					"New Bed Title Continue Level1"},
+			{"a loading screen",
+					{{"Title", {{"Continue", "go Loading"}}}, {"Loading", {{"Begins", "load, go Level1"}}},
+							{"Level1", {{"Down", "go Level2"}}}, {"Level2", {{"Quit", "save, go Title"}}}},
+					"Continue Level1 Down Quit Title Continue Level2 Quit | Continue Level2"},
+			{"a map that looks whether there is a game",
+					{{"Title", {{"Play", "go Map"}}},
+							{"Map", {{"Begins", "load"}, {"Play", "go Level1"}, {"Next", "go Level2"}}},
+							{"Level1", {{"Win", "save, go Map"}}}, {"Level2", {}}},
+					"Play Map Play Win Map Next Level2 | Play Map"},
+			{"it continues before it shows its menu",
+					{{"Title", {{"Begins", "load, go Menu"}}}, {"Menu", title},
+							{"Level1", {{"Quit", "save, go Menu"}}}},
+					"Menu New Quit Menu Continue Level1 Quit Menu | Menu Continue Level1"},
+			{"nothing leads on from there", {{"Title", title}, {"Level1", {{"Win", "save, go End"}}}, {"End", {}}},
+					"New Win End | Continue End | Continue Level1"},
+			{"a map from which the player never goes on",
+					{{"Title", title}, {"Map", map}, {"Level1", {{"Win", "save, go Map"}}}, {"Level2", {}}},
+					"New Win | Continue Map | Continue Map | Continue Map Next | Continue Map | Continue Map | "
+					"Continue Map | Continue Level1"},
+	};
+	for (const Game &game : games) {
+		play(game);
+	}
 }
 
 // The story has gone on since: told anew, it would pay once more.

@@ -11,6 +11,7 @@ extends RefCounted
 
 const Buses := preload("tallowmere_buses.gd")
 const Music := preload("tallowmere_music.gd")
+const SceneMachines := preload("tallowmere_scene_machines.gd")
 
 # They go with the track that they are about.
 const OF_THE_TRACK := ["bus", "fade_seconds", "loop", "first_loudness", "loudness", "pitch", "held"]
@@ -30,19 +31,9 @@ static func noted(scene: Node, changed: Dictionary) -> Dictionary:
 # What the machine has changed and won't have changed when the scene comes back. `then`: what it does then.
 static func changed_by(machine: SCMachine, then: Dictionary) -> Dictionary:
 	var changed := {}
-	var now: Dictionary = machine._core_doing()
-	var letters_now: Dictionary = now.get("actions", {})
-	var since: Array = now.get("way", []).slice(then.get("way", []).size())
-	for name in since + letters_now.keys():
-		var state := machine.find_state(name)
-		for i in state.actions.size() if state else 0:
-			if not _is_begun(then.get("actions", {}), name, i) and (name in since or _is_begun(letters_now, name, i)):
-				changed[SCMachineBase.native_helper(&"outside_part", [state.actions[i]])] = true
+	for action in SceneMachines.done_since(machine, then):
+		changed[SCMachineBase.native_helper(&"outside_part", [action])] = true
 	return changed
-
-
-static func _is_begun(letters: Dictionary, state: StringName, action: int) -> bool:
-	return not letters.get(state, "").substr(action, 1) in ["", "-"]
 
 
 # ---- Coming back ----

@@ -9,6 +9,7 @@ extends RefCounted
 
 const CarryOver := preload("tallowmere_carry_over.gd")
 const Doorway := preload("tallowmere_doorway.gd")
+const ScenePurpose := preload("tallowmere_scene_purpose.gd")
 const Story := preload("tallowmere_story.gd")
 const Visit := preload("tallowmere_visit.gd")
 const Warnings := preload("tallowmere_warnings.gd")
@@ -27,8 +28,9 @@ static func follow(scene: Node) -> void:
 
 
 static func _come_to(scene: Node) -> void:
-	WayIn.lead_to(scene.scene_file_path)
+	WayIn.lead_to(scene)
 	Visit.begin(scene)
+	Visit.now.had_players = ScenePurpose.are_players_in(scene)
 
 
 # Whether it runs for two frames at most.
@@ -105,6 +107,7 @@ static func _be_there(scene: Variant, record: Dictionary, spot: StringName, put_
 	if record:
 		load(SCENE_RETURN).let_others_begin()
 	if _runs(scene):
+		Visit.now.had_players = Visit.now.had_players or ScenePurpose.are_players_in(scene)
 		Doorway.keep_out_of_walls(scene)
 		Doorway.forget_how_they_came(scene)
 		SCInventory.fit_numbers_in(scene.get_tree())

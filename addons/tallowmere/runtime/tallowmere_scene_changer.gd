@@ -15,6 +15,7 @@ const SceneSave := preload("tallowmere_scene_save.gd")
 const Story := preload("tallowmere_story.gd")
 const Visit := preload("tallowmere_visit.gd")
 const Warnings := preload("tallowmere_warnings.gd")
+const WayOut := preload("tallowmere_way_out.gd")
 
 # So long before, in seconds, sounds may have begun that belong to the way to another scene: a click, the creak of a door.
 const BELONGS_TO_IT := 0.1
@@ -221,6 +222,7 @@ func _ready() -> void:
 	SCMachineBase.native_helper(&"note_scene_begins", [])
 	if is_there:
 		SCMachineBase.native_helper(&"leave_darkness_behind", [_tree, _leaders])
+		WayOut.note_who_plays(_tree.current_scene)
 	# A loading screen is still seen when all is loaded.
 	_uncover.call_deferred()
 
@@ -313,7 +315,7 @@ func _swap(next: Node) -> void:
 		Story.begin_again()
 		_spot = Story.now.spot
 	else:
-		SceneSave.note_way_out(_save_number, next)
+		WayOut.note(_save_number, _tree.current_scene, next)
 		SceneSave.leave(_tree.current_scene)
 		Story.now.came_from = _tree.current_scene.scene_file_path if _tree.current_scene else ""
 		Story.now.spot = _spot

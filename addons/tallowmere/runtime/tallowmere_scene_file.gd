@@ -15,14 +15,15 @@ const ProjectFiles := preload("tallowmere_project_files.gd")
 # records of scenes that were left before, and what the scene began with. `camera_limits` are those of travellers' cameras by
 # their paths, `focus` is the path of the control that had it, and `came_from` the file of the scene that was left for this one.
 # `way_out`: where the player was led on to behind the save. `others`: machines outside of the scene that go on behind it, by their
-# paths.
+# paths. `put_away`: the paths of those who were hidden or switched off for the way out, and are there again.
 const SCENE := {"scene": TYPE_STRING, "gone": TYPE_ARRAY, "nodes": TYPE_DICTIONARY, "open_menus": TYPE_ARRAY,
 		"loot": TYPE_ARRAY, "travellers": TYPE_ARRAY, "camera_limits": TYPE_DICTIONARY, "left_behind": TYPE_ARRAY,
 		"beginning": TYPE_DICTIONARY, "outside": TYPE_DICTIONARY, "focus": TYPE_STRING, "came_from": TYPE_STRING,
-		"way_out": TYPE_DICTIONARY, "others": TYPE_DICTIONARY}
-# The file of the next scene, empty when the game ended there, and what is different in the record if it did.
-const WAY_OUT := {"to": TYPE_STRING, "nodes": TYPE_DICTIONARY, "others": TYPE_DICTIONARY, "open_menus": TYPE_ARRAY,
-		"outside": TYPE_DICTIONARY}
+		"way_out": TYPE_DICTIONARY, "others": TYPE_DICTIONARY, "put_away": TYPE_ARRAY}
+# tallowmere_way_out.gd: the file of the next scene, empty when the program ended there, how often the game may lead there once more,
+# and what is different in the record if that was the end.
+const WAY_OUT := {"to": TYPE_STRING, "turns": TYPE_INT, "nodes": TYPE_DICTIONARY, "others": TYPE_DICTIONARY, "open_menus": TYPE_ARRAY,
+		"outside": TYPE_DICTIONARY, "put_away": TYPE_ARRAY}
 # tallowmere_outside.gd
 const OUTSIDE := {"music": TYPE_ARRAY, "bus": TYPE_STRING_NAME, "fade_seconds": TYPE_FLOAT, "loop": TYPE_BOOL,
 		"first_loudness": TYPE_FLOAT, "loudness": TYPE_FLOAT, "pitch": TYPE_FLOAT, "held": TYPE_BOOL, "muted": TYPE_BOOL,
@@ -147,7 +148,7 @@ static func _unknown_in(record: Dictionary) -> Array:
 
 static func _is_record(record: Variant) -> bool:
 	return (_fits_whole(record, SCENE) and _fits(record.outside, OUTSIDE)
-			and record.gone.all(_is_name) and _are_nodes(record.nodes) and _are_nodes(record.others) and record.open_menus.all(_is_name)
+			and (record.gone + record.put_away).all(_is_name) and _are_nodes(record.nodes) and _are_nodes(record.others) and record.open_menus.all(_is_name)
 			and record.loot.all(_is_loot) and (not record.way_out or _is_way_out(record.way_out))
 			and record.travellers.all(func(about): return _fits_whole(about, TRAVELLER))
 			and record.left_behind.all(_is_record) and (not record.beginning or _is_beginning(record.beginning)))
@@ -155,7 +156,7 @@ static func _is_record(record: Variant) -> bool:
 
 static func _is_way_out(about: Dictionary) -> bool:
 	return (_fits_whole(about, WAY_OUT) and _fits(about.outside, OUTSIDE) and _are_nodes(about.nodes)
-			and _are_nodes(about.others) and about.open_menus.all(_is_name))
+			and _are_nodes(about.others) and (about.open_menus + about.put_away).all(_is_name))
 
 
 static func _are_nodes(notes: Dictionary) -> bool:

@@ -50,6 +50,24 @@ static func _own_values_of(machine: Node) -> Dictionary:
 	return own
 
 
+# The actions that the machine has begun, and won't have begun when it comes back. `then`: what it does then.
+static func done_since(machine: SCMachine, then: Dictionary) -> Array:
+	var now: Dictionary = machine._core_doing()
+	var letters_now: Dictionary = now.get("actions", {})
+	var since: Array = now.get("way", []).slice(then.get("way", []).size())
+	var done := []
+	for name in since + letters_now.keys():
+		var state := machine.find_state(name)
+		for i in state.actions.size() if state else 0:
+			if not _is_begun(then.get("actions", {}), name, i) and (name in since or _is_begun(letters_now, name, i)):
+				done.append(state.actions[i])
+	return done
+
+
+static func _is_begun(letters: Dictionary, state: StringName, action: int) -> bool:
+	return not letters.get(state, "").substr(action, 1) in ["", "-"]
+
+
 # ---- Going on ----
 
 # What the machine knew, with those nodes and resources that are there. `nodes`: those in the scene, by their paths.

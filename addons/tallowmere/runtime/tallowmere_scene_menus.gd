@@ -120,9 +120,8 @@ static func _written_by(machine: SCMachine) -> Dictionary:
 	var nodes := {}
 	for state in machine.all_states():
 		for action in state.actions:
-			var path = action.get(&"node_path") if action else null
-			if path is NodePath:
-				nodes[machine.node_at(path) if path else machine.target] = true
+			if action and action.get(&"node_path") is NodePath:
+				nodes[node_of(machine, action)] = true
 	return nodes
 
 
@@ -141,7 +140,7 @@ static func doing_on_return(machine: SCMachine) -> Dictionary:
 	var open := _shown_for_a_while(machine)
 	var opening := machine.all_states().filter(func(state):
 		return _changes_in(state).any(func(action):
-			return action.what != SCSetVisibleAction.HIDE and open.has(_node_of(machine, action))))
+			return action.what != SCSetVisibleAction.HIDE and open.has(node_of(machine, action))))
 	# Or has another machine open it.
 	var waiting := []
 	for pause in pauses():
@@ -157,7 +156,7 @@ static func seen_on_return(machine: SCMachine, doing: Dictionary) -> Dictionary:
 	var for_a_while := _for_a_while(machine)
 	for name in doing.get("led_there", []) if for_a_while else []:
 		for action in _changes_in(machine.find_state(name)):
-			var node := _node_of(machine, action)
+			var node := node_of(machine, action)
 			if for_a_while.has(node) and action.what != SCSetVisibleAction.TOGGLE:
 				seen[node] = action.what == SCSetVisibleAction.SHOW
 	return seen
@@ -182,7 +181,7 @@ static func _for_a_while(machine: SCMachine) -> Array:
 	var ways := {}
 	for state in machine.all_states():
 		for action in _changes_in(state):
-			ways.get_or_add(_node_of(machine, action), {})[action.what] = true
+			ways.get_or_add(node_of(machine, action), {})[action.what] = true
 	return ways.keys().filter(func(node):
 		return (node and is_of_interface(node)
 				and (ways[node].size() > 1 or ways[node].has(SCSetVisibleAction.TOGGLE))))
@@ -192,5 +191,6 @@ static func _changes_in(state: SCMachineState) -> Array:
 	return state.actions.filter(func(action): return action is SCSetVisibleAction)
 
 
-static func _node_of(machine: SCMachine, action: SCSetVisibleAction) -> Node:
+# For an action with a Node Path.
+static func node_of(machine: SCMachine, action: SCMachineAction) -> Node:
 	return machine.node_at(action.node_path) if action.node_path else machine.target

@@ -95,7 +95,7 @@ func _note_scene() -> Dictionary:
 	var nodes := _note_all()
 	return {"scene": _scene.scene_file_path, "gone": _gone(), "nodes": nodes, "open_menus": _open_menus,
 			"loot": SceneLoot.noted(_scene), "travellers": SceneTravellers.noted(_scene), "camera_limits": _camera_limits(),
-			"focus": _focus(), "left_behind": [], "beginning": {}, "came_from": Story.now.came_from, "way_out": {},
+			"focus": _focus(), "left_behind": [], "beginning": {}, "came_from": Story.now.came_from, "way_out": {}, "put_away": [],
 			"others": _others(), "outside": Outside.noted(_scene, _changed_by_others(nodes))}
 
 
@@ -347,11 +347,25 @@ func _note_end() -> Dictionary:
 		if SceneMenus.holds(_open_menus, path):
 			nodes[path] = _note(path)
 	var end := {"games": _games, "nodes": nodes, "others": _others(), "open_menus": _open_menus,
-			"outside": Outside.noted(_scene, _changed_by_others(nodes))}
+			"outside": Outside.noted(_scene, _changed_by_others(nodes)), "put_away": _put_away_by(ending, nodes)}
 	for machine in ending:
 		machine._core_turn_back_from([], false)
 	_turning_back = others
 	return end
+
+
+# The paths of the players, and of what they have, that are hidden or switched off since these machines did something about them. A
+# bed does that to the hero on the way to the save, and shows him when he gets up.
+func _put_away_by(machines: Array, notes: Dictionary) -> Array:
+	var players := Doorway.players_in(_scene)
+	var away := {}
+	for machine in machines:
+		for action in SceneMachines.done_since(machine, notes.get(_there.path_of.get(machine), {})):
+			var node: Node = SceneMenus.node_of(machine, action) if action and action.get(&"node_path") is NodePath else null
+			if (_there.path_of.has(node) and (node.get(&"visible") == false or node.process_mode == Node.PROCESS_MODE_DISABLED)
+					and players.any(func(player): return player == node or player.is_ancestor_of(node))):
+				away[_there.path_of[node]] = true
+	return away.keys()
 
 
 # ---- Outside of the scene ----

@@ -181,6 +181,8 @@ func _make_all_as_it_was() -> void:
 		# Some nodes have taken others along.
 		if is_instance_valid(_nodes[path]):
 			_give_back(path, _nodes[path])
+	for path in _record.put_away:
+		SCMachineBase.native_helper(&"have_there_again", [_node_at(path)])
 	SCPauseGameAction._keep_them_running()
 	for path in _machines():
 		SceneMenus.show_as_then(_about(path), _nodes)

@@ -69,11 +69,13 @@ const SceneArrival := preload("tallowmere_scene_arrival.gd")
 const SceneFile := preload("tallowmere_scene_file.gd")
 const SceneMachines := preload("tallowmere_scene_machines.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
+const ScenePurpose := preload("tallowmere_scene_purpose.gd")
 const SceneRecord := preload("tallowmere_scene_record.gd")
 const SceneReturn := preload("tallowmere_scene_return.gd")
 const Story := preload("tallowmere_story.gd")
 const Visit := preload("tallowmere_visit.gd")
 const WayIn := preload("tallowmere_way_in.gd")
+const WayOut := preload("tallowmere_way_out.gd")
 # It preloads this script, so it is loaded when it is needed.
 const SCENE_CHANGER := "res://addons/tallowmere/runtime/tallowmere_scene_changer.gd"
 
@@ -145,36 +147,6 @@ static func _are_players_beaten(scene: Node) -> bool:
 	return deciding and deciding.all(SCHurtBox.has_fallen)
 
 
-# The program may go on for a while, and save the game once more.
-static func quit(machine: Node) -> void:
-	LeadingOut.note(machine)
-	LeadingOut.take_ways_on([machine])
-	note_way_out(machine._core_save_number(), null)
-
-
-# Called as a machine leads the player on. `save_number`: the game that was saved on its way there, if there is one. The saved game
-# then knows where to. `next`: null when the program ends.
-static func note_way_out(save_number: int, next: Node) -> void:
-	for path in _ends:
-		var end: Dictionary = _ends[path]
-		var record := SceneFile.read(path) if save_number in end.get("games", []) and FileAccess.file_exists(path) else {}
-		if record:
-			var is_end := not next or WayIn.is_title(next)
-			record.way_out = {"to": "" if is_end else next.scene_file_path, "nodes": end.nodes, "others": end.others,
-					"open_menus": end.open_menus, "outside": end.outside}
-			SceneFile.write(record, path)
-
-
-# Whoever has saved the game and led the player out of it, to the title or for good, isn't to do so again when it is loaded. All
-# else goes on as it was saved, to a map or to the next level.
-static func _settle_way_out(record: Dictionary) -> void:
-	var way_out: Dictionary = record.way_out
-	if way_out and (not way_out.to or WayIn.has(way_out.to)):
-		record.nodes.merge(way_out.nodes, true)
-		for part in ["others", "open_menus", "outside"]:
-			record[part] = way_out[part]
-
-
 static func is_putting_back() -> bool:
 	return SceneReturn.is_under_way
 
@@ -186,7 +158,6 @@ static func is_past_first_state(machine: Node) -> bool:
 
 
 static func _write(scene: Node, saving: Variant, games: Array, path: String) -> bool:
-	WayIn.note_game_in(scene.scene_file_path)
 	_ends[path] = {}
 	var record := SceneRecord.for_saving(scene, saving, games, _ends[path])
 	# The other scenes belong to the same story: what was taken there has been taken.
@@ -206,11 +177,11 @@ static func load_into(machine: Node, path: String) -> bool:
 	var record := SceneFile.read(path)
 	if not scene or not record:
 		return false
-	WayIn.note_who_plays(scene)
-	_settle_way_out(record)
+	var only_looks := _only_looks(machine, scene)
+	if record.scene != scene.scene_file_path and (only_looks or not SceneFile.is_there(record.scene)):
+		return false
+	WayOut.settle(record, path, scene, only_looks)
 	if record.scene != scene.scene_file_path:
-		if _only_looks(machine, scene) or not SceneFile.is_there(record.scene):
-			return false
 		load(SCENE_CHANGER).go_into_saved(machine, record, _put_into_new.bind(record, machine, path))
 		return true
 	load(SCENE_CHANGER).stay(machine)
@@ -237,8 +208,16 @@ static func _only_looks(machine: Node, scene: Node) -> bool:
 			or SCMachineBase.native_helper(&"is_led_on_by_others", [machine])):
 		return false
 	if not machine.previous_state():
-		return is_zero_approx(machine.state_time()) and not Visit.now.is_first
+		return is_zero_approx(machine.state_time()) and not Visit.now.is_first and not _is_there_to_load(scene)
 	return SceneArrival.is_new(scene) and not Doorway.players_in(scene).is_empty()
+
+
+# Such as a loading screen, or a game over that leads back at once: the player has nothing to do there. But one who has left the
+# game for the title doesn't come back to what the program began with for that.
+static func _is_there_to_load(scene: Node) -> bool:
+	var purpose := ScenePurpose.of(scene)
+	var has_left: bool = WayIn.begins_with(scene.scene_file_path) and not WayIn.has(Story.now.came_from)
+	return not (purpose.is_part_of_game() or purpose.waits or has_left)
 
 
 # The machine that asked is gone, unless it outlives the scenes.
@@ -290,8 +269,6 @@ static func _scene_around(machine: Node) -> Node:
 static func leave(scene: Node) -> void:
 	var travellers := _travelling_in(scene) if scene else []
 	var is_left_behind := travellers and scene.scene_file_path
-	if scene:
-		WayIn.note_who_plays(scene)
 	LeadingOut.take_ways_on(LeadingOut.machines().filter(func(machine): return not is_left_behind or travellers.has(machine)))
 	if not Story.lead_on(scene):
 		return

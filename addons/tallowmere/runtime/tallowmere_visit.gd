@@ -17,12 +17,18 @@ var coming: Node
 # What saves it once all is in it.
 var saved_early: Array[Callable] = []
 
+# Whether there has been a player at any time.
+var had_players := false
+
 # ---- Saved games ----
 
 # File of a game that was saved here -> what is different in it when the game ends behind that; see tallowmere_scene_record.gd.
 var ends := {}
 # File of variables that were saved just now -> what was in it before, until the scene is saved there, too, or the frame ends.
 var variables_before := {}
+# The files of the saved games behind which the player was led here, and on from here; see tallowmere_way_out.gd.
+var led_here := []
+var leads_on := []
 
 # ---- The way on ----
 
@@ -39,4 +45,5 @@ static func begin(in_scene: Node) -> void:
 	now.file = in_scene.scene_file_path
 	now.came_in = Engine.get_process_frames()
 	now.is_first = last.scene == 0
+	now.led_here = last.leads_on
 	now.begins_again = now.file and now.file == last.file

@@ -2,6 +2,7 @@
 //
 // A node that is switched off remembers how it was: see world/in_the_game.h. Hiding, showing and stopping nodes can run the
 // game's own code, so nodes are looked up again after each of them.
+#include "common/helper_of.h"
 #include "common/ids.h"
 #include "common/kept_memory.h"
 #include "common/loops.h"
@@ -154,6 +155,21 @@ struct EnableNode final : SCNativeAction {
 	}
 };
 
+/// For a script that brings back somebody who was hidden or switched off.
+void have_there_again(Node *node) {
+	if (!node) {
+		return;
+	}
+	const uint64_t id = node->get_instance_id();
+	switch_on(node);
+	if (node_of(id)) {
+		open_walls_while_off(node);
+	}
+	if (node_of(id)) {
+		SCMachine::process_mode_changed_under(node);
+	}
+}
+
 struct SetProcessMode final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		Node *node = node_for_path(machine, SC_SETTING(action, node_path));
@@ -179,4 +195,5 @@ struct SetProcessMode final : SCNativeAction {
 SC_NATIVES(switching) {
 	register_native_action<EnableNode>("enable_node");
 	register_native_action<SetProcessMode>("set_process_mode");
+	register_native_helper("have_there_again", &helper_of<&have_there_again>);
 }

@@ -1,7 +1,7 @@
 // What Pause Game and Quit Game do while a machine runs.
+#include "common/addon_script.h"
 #include "common/helper_of.h"
 #include "kinds/action_shapes.h"
-#include "kinds/scene/slot_file.h"
 #include "kinds/scene/stopping.h"
 #include "sc_machine.h"
 #include "world/begun_sounds.h"
@@ -67,13 +67,14 @@ private:
 	}
 };
 
+SCAddonScript way_out_script("tallowmere_way_out.gd");
+
 struct QuitGame final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		SceneTree *tree = machine->is_inside_tree() ? machine->get_tree() : nullptr;
 		const double seconds = SC_SETTING(action, after_seconds);
-		// The game may still be saved until then.
-		if (tree && (seconds > 0 || machine->_core_save_number())) {
-			scene_save_script().call(SC_NAME("quit"), machine);
+		if (tree) {
+			way_out_script.call(SC_NAME("quit"), machine);
 		}
 		machine->finish(index);
 		if (!tree) {
