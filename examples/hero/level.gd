@@ -16,6 +16,8 @@ const STANDING := 40.0
 
 var time := 0.0
 var plays_himself := true
+# The keys that he holds down meanwhile.
+var held: Array[StringName] = [&"ui_right"]
 
 @onready var hero: CharacterBody2D = $Hero
 @onready var machine: SCMachine = $Hero/Machine
@@ -26,7 +28,6 @@ func _ready() -> void:
 	machine.state_changed.connect(_on_state_changed)
 	for post: Area2D in $Signs.get_children():
 		post.body_entered.connect(_on_passed.bind(post.name.to_lower()))
-	press(&"ui_right")
 
 
 func _input(event: InputEvent) -> void:
@@ -43,6 +44,10 @@ func _physics_process(delta: float) -> void:
 		$Hero/Look.scale.x = signf(hero.velocity.x)
 	$Hero/Look.scale.y = $Hero/Body.shape.size.y / STANDING
 	$Hero/Look.position.y = $Hero/Body.position.y + $Hero/Body.shape.size.y / 2.0
+	# The engine lets go of all keys when the window loses the focus.
+	for arrow in held:
+		if not Input.is_action_pressed(arrow):
+			press(arrow)
 	if plays_himself and time > 30.0:
 		print("The hero is stuck at %d." % hero.position.x)
 		get_tree().quit(1)
@@ -69,8 +74,9 @@ func follow(order: String) -> void:
 			await get_tree().create_timer(0.5).timeout
 			tap_up()
 		"duck":
-			press(&"ui_down")
+			held.append(&"ui_down")
 		"stand":
+			held.erase(&"ui_down")
 			press(&"ui_down", false)
 
 

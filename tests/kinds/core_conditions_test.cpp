@@ -176,6 +176,22 @@ TEST_F(CoreConditionsTest, FindsWhatIsNear) {
 	EXPECT_NE(warnings[0].find("Nowhere is a Node, which has no place"), std::string::npos);
 }
 
+TEST_F(CoreConditionsTest, WhoIsNearIsKnownAsAStateBegins) {
+	Node2D *guard = add<Node2D>("Guard"), *player = add<Node2D>("Player");
+	player->add_to_group("player");
+	const Ref<Resource> looks = make("SCCheckAction",
+			{{"condition", make("SCDistanceCondition", {{"distance", 10.0}, {"store_in", "who"}})},
+					{"true_event", "near"}, {"run_mode", EVERY_FRAME}});
+	play_states(Array::make(state("Waiting", Array(), Array::make(transition("go", "Backing"))),
+						state("Backing", Array::make(looks), Array::make(transition("near", "Waiting")))),
+			{{"who", Variant()}}, guard);
+	machine->call("send_event", "go");
+	EXPECT_EQ(value("who"), Variant(player)) << "others in that state aim at him";
+	EXPECT_EQ(machine->get("current_state").stringify(), "Backing") << "there is time to walk away";
+	run(0.1);
+	EXPECT_EQ(machine->get("current_state").stringify(), "Waiting");
+}
+
 // ---- Senses ----
 
 /// A character's senses, which find nobody by themselves; the test says what they notice.

@@ -6,7 +6,8 @@ void SCHighScoreTableAction::_bind_methods() {
 	about<K>("Keep a table of best scores in a variable, the way an arcade game shows its top ten, with each run's "
 			 "name and score, best first. Two runs under the same name are two lines, as they are on any arcade table, "
 			 "and only the best few are kept. Ask whether a score would make the table before asking for a name, put "
-			 "it in, and write the table out as text for a label. Save Game keeps it between one play and the next.");
+			 "it in, and write the table out as text for a label. Save Game keeps it between one play and the next. "
+			 "Give it a slot of its own, and Load that one after each loaded game, which brings back an older table.");
 	setting<&K::table_variable>("The variable holding the table. It is made for you if it does not exist yet.");
 	setting<&K::operation>(choices<K::Operation>({{"ENTER", "Enter"}, {"WOULD_ENTER", "Would Enter"},
 								   {"WRITE_OUT", "Write Out"}, {"CLEAR", "Clear"}}),

@@ -29,8 +29,8 @@ namespace {
 
 struct LastAnswer {
 	std::optional<bool> answer;
-	/// The physics frame in which it is asked first; 0 once that was done. A saved game has other frames.
-	uint64_t asks_from = 0;
+	/// The physics frame from which it leads on; 0 once that has come. A saved game has other frames.
+	uint64_t leads_on_from = 0;
 	/// Who leads the machine on with an answer, once that was looked into.
 	std::optional<SCLedBy> led_by;
 	static constexpr bool OUTLASTS_RESTART = true, OUTLASTS_SCENE = true;
@@ -39,25 +39,26 @@ struct LastAnswer {
 
 struct Check final : SCAskingAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		const bool waits = runs_every_frame(action) && machine->previous_state().is_valid() &&
-				is_about_what_was_done(live_object(SC_SETTING(action, condition)));
-		uint64_t &asks_from = machine->memory<LastAnswer>(index).asks_from;
-		asks_from = waits ? Engine::get_singleton()->get_physics_frames() + TICKS_TO_ACT : 0;
-		if (waits) {
-			return;
+		const Object *condition = live_object(SC_SETTING(action, condition));
+		const bool waits =
+				runs_every_frame(action) && machine->previous_state().is_valid() && is_about_what_was_done(condition);
+		machine->memory<LastAnswer>(index).leads_on_from =
+				waits ? Engine::get_singleton()->get_physics_frames() + TICKS_TO_ACT : 0;
+		// Who is near is noted at once, for those who aim at him.
+		if (!waits || Object::cast_to<SCDistanceCondition>(condition)) {
+			SCAskingAction::enter(machine, action, index);
 		}
-		SCAskingAction::enter(machine, action, index);
-		if (runs_every_frame(action)) {
+		if (!waits && runs_every_frame(action)) {
 			try_fast_lane(machine, action, index);
 		}
 	}
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
-		uint64_t &asks_from = machine->memory<LastAnswer>(index).asks_from;
-		if (asks_from > 0 && Engine::get_singleton()->get_physics_frames() < asks_from) {
+		uint64_t &leads_on_from = machine->memory<LastAnswer>(index).leads_on_from;
+		if (leads_on_from > 0 && Engine::get_singleton()->get_physics_frames() < leads_on_from) {
 			return;
 		}
-		const bool is_first = std::exchange(asks_from, 0) > 0;
+		const bool is_first = std::exchange(leads_on_from, 0) > 0;
 		SCAskingAction::update(machine, action, index, delta);
 		if (is_first) {
 			try_fast_lane(machine, action, index);
@@ -99,6 +100,9 @@ private:
 			if (!machine->still_here()) {
 				return;
 			}
+		}
+		if (machine->memory<LastAnswer>(index).leads_on_from > 0) {
+			return;
 		}
 		const std::optional<bool> last = std::exchange(machine->memory<LastAnswer>(index).answer, answer);
 		if (only_changes && last == answer) {

@@ -39,7 +39,8 @@ void SCSaveGameAction::_bind_methods() {
 			"so ask first whether the player is On Floor (Touching, in a Check on Every Frame). While the player has "
 			"no health left (Hurt Box), Save The Scene fails, and the older save stays. What a scene shows of global "
 			"variables comes back as it was saved, so put the Set Text for it on Every Frame, or save the scene with "
-			"each Save.");
+			"each Save. A scene that the player comes back to goes on as it was left, so a hub that saves as it begins "
+			"does so only once. Let the door that leads there save.");
 	setting<&K::slot>(
 			"Which save this is. Use \"slot1\", \"slot2\" and so on for several saves, or leave it as it is for one.");
 	setting<&K::slot_variable>(
@@ -51,7 +52,8 @@ void SCSaveGameAction::_bind_methods() {
 			"and every global variable (the score, the lives, a key found), whichever template keeps them. Loading "
 			"that makes all global variables what they were then, and those that have come since begin anew. The "
 			"machine that loads also gets back what it has for itself. With a list, only the variables in it change. "
-			"So keep the player's options in a slot of their own, and Load that one after each loaded or new game.")
+			"So keep the player's options and the table of high scores in a slot of their own, and Load that one after "
+			"each loaded or new game.")
 			.shown_if([](const K &k) { return k.what < DELETE || k.what > LOAD_THE_SCENE; });
 	setting<&K::store_worked_in>(
 			"Store whether it worked, as true or false, meaning the slot existed or the writing succeeded.");

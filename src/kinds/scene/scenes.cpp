@@ -27,7 +27,10 @@ void SCChangeSceneAction::_bind_methods() {
 			 "its only key, give the state that leaves a way there on FINISHED. Where that leads back to a state which "
 			 "the machine has come through, it is taken when somebody comes back, so a page of results adds up anew "
 			 "each time. Where nobody travels, no scene is remembered, and that way is taken at once. A machine that "
-			 "only tells another one to go stays as it is, so give it a way back on FINISHED.");
+			 "only tells another one to go stays as it is, so give it a way back on FINISHED.\n"
+			 "A creature that has to know how its battle ended asks in its first state, with a Check on Every Frame, "
+			 "and the state that leaves leads back there on FINISHED. Any other way is taken before the battle begins. "
+			 "Let it ask for a variable that the battle sets, such as wolf_beaten, and not for the player's health.");
 	setting<&K::go_to>(
 			choices<GoTo>({{"ANOTHER_SCENE", "Another Scene"}, {"RELOAD_CURRENT_SCENE", "Reload Current Scene"}}),
 			"Where to go.");
