@@ -75,8 +75,14 @@ static bool shows_focus(const Control *p_control) {
 
 /// What has slid out of the screen is still visible to the engine.
 static bool is_in_sight(const Control *p_control) {
-	const Rect2 seen = p_control->get_global_transform_with_canvas().xform(Rect2(Point2(), p_control->get_size()));
-	return p_control->get_viewport()->get_visible_rect().intersection(seen).has_area();
+	const Viewport *view = p_control->get_viewport();
+	Rect2 screen = view->get_visible_rect();
+	if (const Window *window = Object::cast_to<Window>(view)) {
+		// The window itself may be tiny, as it is without a screen.
+		screen = screen.merge(Rect2(Point2(), window->get_content_scale_size()));
+	}
+	const Rect2 place = p_control->get_global_transform_with_canvas().xform(Rect2(Point2(), p_control->get_size()));
+	return screen.intersection(place).has_area();
 }
 
 /// Whom a machine has given it last, and who showed it until then.
