@@ -184,7 +184,9 @@ void give_focus_back_when_free() {
 /// Who has it, and whoever gets it back after the pause, the first in line first.
 static Array focus_owners(SceneTree *p_tree) {
 	Control *now = focus_owner(p_tree);
-	Array owners = Array::make(shows_focus(now) || p_tree->is_paused() ? now : nullptr);
+	// In an open menu, keys go on from what was clicked.
+	const bool is_in_menu = now && p_tree->is_paused() && now->can_process();
+	Array owners = Array::make(is_in_menu || shows_focus(now) ? now : nullptr);
 	if (p_tree->is_paused() || is_due) {
 		for (auto each = before_pause.rbegin(); each != before_pause.rend(); ++each) {
 			Control *next = node_of<Control>(*each);
