@@ -121,10 +121,13 @@ void keep_focus_for_after_pause(const SceneTree *p_tree, bool p_is_first_pause) 
 }
 
 void give_focus_back_after_pause(const SceneTree *p_tree) {
-	Control *now = p_tree->is_paused() ? focus_owner(p_tree) : nullptr;
+	if (!p_tree->is_paused()) {
+		return;
+	}
+	Control *now = focus_owner(p_tree);
 	const bool is_shown = shows_focus(now);
-	// No menu's.
-	if (!p_tree->is_paused() || (is_shown && !now->can_process())) {
+	if (is_shown && !now->can_process()) {
+		// It is in no menu.
 		return;
 	}
 	if (now && !is_shown) {
