@@ -12,6 +12,7 @@
 #include "machine/hold.h"
 #include "sc_machine_base.h"
 #include "sc_native_actions.h"
+#include "world/focus_owner.h"
 #include "world/frames_since.h"
 #include "world/input.h"
 
@@ -52,6 +53,7 @@ static void on_idle_frame() {
 	advance_clocks(false);
 	SCMachineBase::look_for_ended_nodes();
 	SCTimedWork::go_on_without_tween();
+	give_focus_back_when_free();
 }
 
 static void on_physics_frame() { advance_clocks(true); }

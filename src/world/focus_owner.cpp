@@ -1,7 +1,10 @@
 // Who has the focus, and who had it before a pause; see the header.
 //
-// The menu may be shut before the game goes on, with it or later, as when it fades out. So the focus is given back once nobody has
-// it any more, and all have done their part of that frame.
+// A button that was only clicked has the focus without showing it. It would be pressed again by each jump with Space, so nobody
+// gets the focus back who didn't show it, and after a pause such a button gives it up.
+//
+// The menu may be shut before the game goes on, with it or later, as when it fades or slides out. So the focus is given back once
+// nobody in sight has it any more, and all have done their part of that frame.
 #include "world/focus_owner.h"
 
 #include "common/callable.h"
@@ -11,14 +14,21 @@
 #include "common/names.h"
 #include "sc_native_actions.h"
 
+#include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/line_edit.hpp>
+#include <godot_cpp/classes/text_edit.hpp>
 #include <godot_cpp/classes/window.hpp>
+#include <godot_cpp/variant/callable_method_pointer.hpp>
 
-#include <algorithm>
 #include <utility>
 #include <vector>
 
 Control *focus_owner(const SceneTree *p_tree) {
 	const Window *window = p_tree->get_root();
+	if (!window) {
+		// The game has ended.
+		return nullptr;
+	}
 	if (Control *owner = window->gui_get_focus_owner()) {
 		return owner;
 	}
@@ -56,31 +66,44 @@ bool SCKeptFocus::give_back() const {
 
 // ---- Around a pause ----
 
-/// Whom a machine has given it last, and who had it until then.
-static struct {
-	uint64_t to = 0;
-	SCKeptFocus before;
-} last_given;
+/// Boxes for text always do.
+static bool shows_focus(const Control *p_control) {
+	return p_control &&
+			(p_control->has_focus(true) || Object::cast_to<LineEdit>(p_control) ||
+					Object::cast_to<TextEdit>(p_control));
+}
+
+/// What has slid out of the screen is still visible to the engine.
+static bool is_in_sight(const Control *p_control) {
+	const Viewport *view = p_control->get_viewport();
+	Rect2 screen = view->get_visible_rect();
+	if (const Window *window = Object::cast_to<Window>(view)) {
+		// The window itself may be tiny, as it is without a screen.
+		screen = screen.merge(Rect2(Point2(), window->get_content_scale_size()));
+	}
+	const Rect2 place = p_control->get_global_transform_with_canvas().xform(Rect2(Point2(), p_control->get_size()));
+	return screen.intersection(place).has_area();
+}
+
+/// Whom a machine has given it last, and who showed it until then.
+static struct { uint64_t to = 0, from = 0; } last_given;
 
 /// The last one comes first in line.
-static std::vector<SCKeptFocus> before_pause;
-/// Whether the pause is over, and nobody has it back yet.
+static std::vector<uint64_t> before_pause;
+/// Whether the pause is over, and those in line wait until this one has the focus no more.
 static bool is_due = false;
+static uint64_t holder = 0;
 
 void give_focus(Control *p_control) {
 	if (const Control *now = focus_owner(p_control->get_tree()); now != p_control) {
-		last_given = {p_control->get_instance_id(), SCKeptFocus(now)};
+		last_given = {p_control->get_instance_id(), shows_focus(now) ? now->get_instance_id() : 0};
 	}
 	p_control->grab_focus();
 }
 
-static void forget(const Control *p_owner) {
-	std::erase_if(before_pause, [p_owner](const SCKeptFocus &p_each) { return p_owner && p_each.owner() == p_owner; });
-}
-
-static void keep(const SCKeptFocus &p_focus) {
-	forget(p_focus.owner());
-	before_pause.push_back(p_focus);
+static void keep(uint64_t p_owner) {
+	std::erase(before_pause, p_owner);
+	before_pause.push_back(p_owner);
 }
 
 void keep_focus_for_after_pause(const SceneTree *p_tree, bool p_is_first_pause) {
@@ -89,42 +112,73 @@ void keep_focus_for_after_pause(const SceneTree *p_tree, bool p_is_first_pause) 
 		before_pause.clear();
 	}
 	const Control *now = focus_owner(p_tree);
-	if (!now) {
-		return;
+	if (now && now->can_process() && last_given.to == now->get_instance_id()) {
+		keep(last_given.from);
 	}
-	if (now->can_process() && last_given.to == now->get_instance_id()) {
-		keep(last_given.before);
+	if (shows_focus(now)) {
+		keep(now->get_instance_id());
 	}
-	keep(SCKeptFocus(now));
-}
-
-static void give_back_to_last() {
-	if (std::exchange(is_due, false)) {
-		const std::vector<SCKeptFocus> line = std::exchange(before_pause, {});
-		std::any_of(line.rbegin(), line.rend(), [](const SCKeptFocus &p_each) { return p_each.give_back(); });
-	}
-}
-
-static void give_back_soon(const Window *p_window) {
-	p_window->get_tree()->connect(SC_NAME("process_frame"),
-			when_called(p_window, "focus: give back", [](Window *) { give_back_to_last(); }),
-			Object::CONNECT_ONE_SHOT | Object::CONNECT_DEFERRED);
 }
 
 void give_focus_back_after_pause(const SceneTree *p_tree) {
-	if (before_pause.empty()) {
+	if (!p_tree->is_paused()) {
 		return;
 	}
-	const Window *window = p_tree->get_root();
 	Control *now = focus_owner(p_tree);
+	const bool is_shown = shows_focus(now);
+	if (is_shown && !now->can_process()) {
+		// It is in no menu.
+		return;
+	}
+	if (now && !is_shown) {
+		// It may be in the middle of its click.
+		when_called(now, "focus: only clicked", [](Control *p_clicked) {
+			if (p_clicked->has_focus() && !shows_focus(p_clicked)) {
+				p_clicked->release_focus();
+			}
+		}).call_deferred();
+	}
+	holder = id_of(now);
 	// Who gives it up from here on doesn't want it back.
-	forget(now);
-	is_due = !before_pause.empty();
-	if (is_due && now) {
-		now->connect(SC_NAME("focus_exited"), when_called(window, "focus: menu shut", &give_back_soon),
-				Object::CONNECT_ONE_SHOT);
-	} else if (is_due) {
-		give_back_soon(window);
+	std::erase(before_pause, holder);
+	is_due = true;
+}
+
+/// Whoever jumps with Space types nothing.
+static void give_back(Control *p_control) {
+	const uint64_t id = p_control->get_instance_id();
+	p_control->grab_focus();
+	if (LineEdit *line = node_of<LineEdit>(id)) {
+		line->unedit();
+	}
+}
+
+static void give_back_to_next() {
+	if (!std::exchange(is_due, false) ||
+			focus_owner(Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop()))) {
+		return;
+	}
+	while (!before_pause.empty()) {
+		holder = before_pause.back();
+		before_pause.pop_back();
+		if (Control *next = node_of<Control>(holder); takes_focus(next) && is_in_sight(next)) {
+			// It may be in a menu, too, that is still sliding out.
+			is_due = !before_pause.empty();
+			give_back(next);
+			return;
+		}
+	}
+}
+
+void give_focus_back_when_free() {
+	if (!is_due) {
+		return;
+	}
+	Control *now = node_of<Control>(holder);
+	if (!now || !now->has_focus()) {
+		callable_mp_static(&give_back_to_next).call_deferred();
+	} else if (!is_in_sight(now)) {
+		now->release_focus();
 	}
 }
 
@@ -132,10 +186,14 @@ void give_focus_back_after_pause(const SceneTree *p_tree) {
 
 /// Who has it, and whoever gets it back after the pause, the first in line first.
 static Array focus_owners(SceneTree *p_tree) {
-	Array owners = Array::make(focus_owner(p_tree));
+	Control *now = focus_owner(p_tree);
+	// In an open menu, keys go on from what was clicked.
+	const bool is_in_menu = now && p_tree->is_paused() && now->can_process();
+	Array owners = Array::make(is_in_menu || shows_focus(now) ? now : nullptr);
 	if (p_tree->is_paused() || is_due) {
 		for (auto each = before_pause.rbegin(); each != before_pause.rend(); ++each) {
-			owners.push_back(each->owner());
+			Control *next = node_of<Control>(*each);
+			owners.push_back(takes_focus(next) ? next : nullptr);
 		}
 	}
 	return owners;
@@ -143,9 +201,8 @@ static Array focus_owners(SceneTree *p_tree) {
 
 /// As the record has it; null for nobody. A menu that is still open keeps it until the pause is over.
 static void put_focus_back(SceneTree *p_tree, Control *p_owner) {
-	const SCKeptFocus kept(p_owner, true);
-	if (!kept.give_back() && (p_tree->is_paused() || is_due)) {
-		before_pause = {kept};
+	if (!SCKeptFocus(p_owner, true).give_back() && (p_tree->is_paused() || is_due)) {
+		before_pause = {id_of(p_owner)};
 	}
 }
 

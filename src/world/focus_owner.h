@@ -33,7 +33,9 @@ public:
 /// For a machine. It may do that for a menu just before it pauses the game.
 void give_focus(Control *p_control);
 
-/// Notes who has it, once the game is paused and its menu runs on.
+/// Notes who shows it, once the game is paused and its menu runs on.
 void keep_focus_for_after_pause(const SceneTree *p_tree, bool p_is_first_pause);
-/// As soon as the menu is shut. Whatever else takes it by then keeps it.
+/// As the game is about to go on. Whatever else has the focus by then keeps it.
 void give_focus_back_after_pause(const SceneTree *p_tree);
+/// On every frame: the menu may be shut long after the pause.
+void give_focus_back_when_free();

@@ -121,6 +121,14 @@ TEST_F(MenusThatSaveTest, ThePanelBehindTheMenuHasTheFocusAgain) {
 	load_the_next_day(LEVEL);
 	run(0.05);
 	EXPECT_TRUE(has_focus("Screen/Code")) << "the next day";
+
+	const bool as_by_click = true;
+	Object::cast_to<Control>(in_scene("Screen/Code"))->grab_focus(as_by_click);
+	send("Screen/Menu", "open");
+	press("Menu", "save");
+	load_the_next_day(LEVEL);
+	run(0.05);
+	EXPECT_EQ(root->gui_get_focus_owner(), nullptr) << "Space would press what was only clicked";
 }
 
 TEST_F(MenusThatSaveTest, AChoiceThatSomebodyWaitsForIsAskedForAgain) {

@@ -1,11 +1,15 @@
 // The game paused behind a menu, let go again and closed, and which scene is played.
 #include "kind_stage.h"
+#include "pressing.h"
 
 #include <godot_cpp/classes/button.hpp>
 #include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/line_edit.hpp>
 #include <godot_cpp/classes/sub_viewport.hpp>
 #include <godot_cpp/classes/sub_viewport_container.hpp>
+#include <godot_cpp/classes/tween.hpp>
+
+#include <utility>
 
 using namespace stage;
 
@@ -24,6 +28,26 @@ protected:
 				Array::make(state("Playing", Array(), ways), state("Paused", Array::make(make(PAUSE, p_pause)), ways),
 						state("Again", Array::make(make(PAUSE, p_pause)), ways),
 						state("Resumed", Array::make(make(PAUSE, p_resume)), ways)));
+	}
+	/// One below the other.
+	Button *button(const char *p_name, int p_row, Node *p_parent = nullptr) {
+		Button *made = add<Button>(p_name, p_parent);
+		made->set_position(Vector2(10, 10 + 50 * p_row));
+		made->set_size(Vector2(100, 40));
+		return made;
+	}
+	void click(const Button *p_button) {
+		mouse_to(root, p_button->get_global_rect().get_center());
+		for (const bool is_down : {true, false}) {
+			mouse_button(root, is_down);
+			run(0.05);
+		}
+	}
+	void press(Key p_key) {
+		for (const bool is_down : {true, false}) {
+			key(p_key, is_down);
+			run(0.05);
+		}
 	}
 	static Input::MouseMode mouse() { return Input::get_singleton()->get_mouse_mode(); }
 	void TearDown() override {
@@ -167,7 +191,7 @@ TEST_F(PausingTest, WhoeverHadTheFocusGetsItBackAfterTheMenu) {
 			}
 			code->grab_focus();
 			pause();
-			EXPECT_TRUE(code->is_editing());
+			EXPECT_FALSE(code->is_editing()) << "who jumps with Space types nothing";
 			pause([&] { safe->hide(); });
 			EXPECT_EQ(root->gui_get_focus_owner(), nullptr) << "the panel was shut meanwhile";
 			safe->show();
@@ -180,6 +204,85 @@ TEST_F(PausingTest, WhoeverHadTheFocusGetsItBackAfterTheMenu) {
 			memdelete(machine);
 		}
 	}
+}
+
+// The engine lets Space press a button that was clicked, though nobody sees that it has the focus.
+TEST_F(PausingTest, AClickedButtonIsNotPressedAgainAfterThePause) {
+	enum { HIDDEN, FREED, SLID_OUT };
+	for (const int closing : {HIDDEN, FREED, SLID_OUT}) {
+		for (const bool is_clicked : {true, false}) {
+			Control *page = add<Control>("Menu");
+			Button *pause = button("Pause", 0), *options = button("Options", 1, page),
+				   *go_on = button("Resume", 2, page);
+			play_template(menu({{"keep_running_path", page->get_path()}}));
+			const auto opens = [&](const char *p_event) {
+				return doing([this, p_event] {
+					machine->call("send_event", p_event);
+					if (Control *first = root->get_node<Control>(NodePath("Menu/Resume"))) {
+						first->grab_focus();
+					}
+				});
+			};
+			pause->connect("pressed", opens("pause"));
+			// There and back, which pauses the game once more.
+			options->connect("pressed", opens("again"));
+			go_on->connect("pressed", doing([&] {
+				machine->call("send_event", "resume");
+				if (closing == HIDDEN) {
+					page->hide();
+				} else if (closing == FREED) {
+					page->queue_free();
+				} else {
+					page->create_tween()->tween_property(page, NodePath("position"), Vector2(-500, 0), 0.2);
+				}
+			}));
+			for (Button *each : {pause, options, go_on}) {
+				if (is_clicked) {
+					click(each);
+				} else {
+					each->grab_focus();
+					press(KEY_ENTER);
+				}
+				EXPECT_EQ(tree->is_paused(), each != go_on);
+			}
+			run(0.3);
+			EXPECT_EQ(root->gui_get_focus_owner(), is_clicked ? nullptr : pause) << closing;
+			press(KEY_SPACE);
+			EXPECT_EQ(tree->is_paused(), !is_clicked) << closing;
+			ClassDB::class_call_static("SCPauseGameAction", "resume", tree);
+			clear(tree);
+		}
+	}
+}
+
+TEST_F(PausingTest, AButtonThatPausesAndResumesIsNotPressedBySpaceOnceItWasClicked) {
+	Button *toggle = button("Toggle", 0);
+	play_template(menu({{"what", TOGGLING}, {"keep_running_path", toggle->get_path()}}));
+	const char *next = "pause";
+	toggle->connect("pressed", doing([&] { machine->call("send_event", std::exchange(next, "again")); }));
+	click(toggle);
+	EXPECT_TRUE(tree->is_paused());
+	click(toggle);
+	press(KEY_SPACE);
+	EXPECT_FALSE(tree->is_paused());
+}
+
+TEST_F(PausingTest, AMenuThatStaysOpenGetsTheFocusBackFromTheOneOverIt) {
+	Button *shop = button("Shop", 0), *sword = button("Sword", 1), *go_on = button("Resume", 2);
+	go_on->set_process_mode(Node::PROCESS_MODE_ALWAYS);
+	shop->grab_focus();
+	play_template(menu({{"keep_running_path", sword->get_path()}}));
+	machine->call("send_event", "pause");
+	sword->grab_focus();
+	machine->call("send_event", "again");
+	go_on->grab_focus();
+	machine->call("send_event", "resume");
+	go_on->hide();
+	run(0.1);
+	EXPECT_TRUE(sword->has_focus());
+	sword->hide();
+	run(0.1);
+	EXPECT_TRUE(shop->has_focus());
 }
 
 TEST_F(PausingTest, AButtonThatKeepsTheFocusInAPauseCanGiveItUp) {

@@ -217,6 +217,22 @@ TEST_F(WordsTest, WordsAreReadAsTheyAreShown) {
 	EXPECT_EQ(edit->get_text(), "Anne");
 }
 
+TEST_F(WordsTest, AnswersThatAPauseHoldsLeaveTheFocusToItsMenu) {
+	VBoxContainer *box = add<VBoxContainer>("Box");
+	Button *menu = add<Button>("Resume");
+	menu->set_process_mode(Node::PROCESS_MODE_ALWAYS);
+	menu->grab_focus();
+	tree->set_pause(true);
+	play(Array::make(make(CHOICES, {{"box_path", NodePath("/root/Box")}, {"choices", Array::make("Buy", "Sell")}})));
+	run(0.05);
+	ASSERT_EQ(box->get_child_count(), 2);
+	EXPECT_TRUE(menu->has_focus());
+	tree->set_pause(false);
+	menu->hide();
+	run(0.05);
+	EXPECT_TRUE(Object::cast_to<Button>(box->get_child(0))->has_focus());
+}
+
 TEST_F(WordsTest, OneAnswerIsPicked) {
 	VBoxContainer *box = add<VBoxContainer>("Box");
 	add<Label>("Question", box);

@@ -48,6 +48,10 @@ bool are_keys_for_others(Control *p_box, const Control *p_before) {
 	if (!selected || p_box->is_ancestor_of(selected)) {
 		return false;
 	}
+	// Answers that a pause holds leave them to its menu.
+	if (selected->can_process() && !p_box->can_process()) {
+		return true;
+	}
 	// What was only clicked doesn't show that it has the focus.
 	const bool is_selected_since = selected->has_focus(true) && selected != p_before;
 	return is_typed_in(selected) ||
@@ -98,7 +102,8 @@ static void take_back_after_click(Control *p_first, Control *p_clicked, uint64_t
 			when_called(p_first, "answers: click over",
 					[p_last, clicked = p_clicked->get_instance_id()](Control *p_answer) {
 						Control *last = Object::cast_to<Control>(node_of(p_last));
-						if (is_only_clicked(Object::cast_to<Control>(node_of(clicked))) && takes_focus(p_answer)) {
+						if (is_only_clicked(Object::cast_to<Control>(node_of(clicked))) && takes_focus(p_answer) &&
+								p_answer->can_process()) {
 							(takes_focus(last) ? last : p_answer)->grab_focus();
 						}
 					}),
