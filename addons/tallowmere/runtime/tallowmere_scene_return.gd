@@ -390,6 +390,8 @@ func _give_back(path: String, node: Node) -> void:
 		if tied != _tied_by(node) and not node.has_meta(SceneNodes.TIED):
 			node.set_meta(SceneNodes.TIED, true)
 		OwnState.put_back(node, fresh, about, _scene)
+		if _is_loaded:
+			OwnState.let_live(node, about)
 
 
 # Which bodies a joint holds, and how.
