@@ -200,10 +200,40 @@ TEST_F(GlobalNumbersTest, OnlyABeatenPlayerWhoBeginsGetsUp) {
 	}
 }
 
+TEST_F(GlobalNumbersTest, ABossStaysBeatenUntilAGameIsLoadedInWhichHeLived) {
+	build(false);
+	const auto strength = [] { return SCMachine::global_value("speed"); };
+	Node *top = put("Cave");
+	put("Hero", top, Vector2(), hero_design);
+	add_hurt_box(put("Boss", top, Vector2(),
+						 design(Array::make(state("Roaring", Array())),
+								 Array::make(variable("speed", 30, {{"is_global", true}})))))
+			->set("health_variable", "speed");
+	files.push_back(packed(top));
+	files.back()->take_over_path(CAVE);
+	change(CAVE);
+	in_scene("Boss/HurtBox")->call("take_hit", 10.0);
+	click({SAVE_THE_SCENE});
+	in_scene("Boss/HurtBox")->call("take_hit", 99.0);
+	for (const char *path : {VILLAGE, CAVE, TITLE, CAVE}) {
+		change(path);
+		EXPECT_EQ(strength(), Variant(0)) << path;
+	}
+	restart({{"put_globals_back", false}});
+	EXPECT_EQ(strength(), Variant(0));
+	click({LOAD_THE_SCENE});
+	EXPECT_EQ(strength(), Variant(20));
+	in_scene("Boss/HurtBox")->call("take_hit", 99.0);
+	click({SAVE_THE_SCENE});
+	click({LOAD_THE_SCENE});
+	EXPECT_EQ(strength(), Variant(0));
+}
+
 TEST_F(GlobalNumbersTest, ANumberStartsFullWithTheFirstWhoHasIt) {
 	const Ref<Resource> numbers = numbers_design(true, false);
-	Object::cast_to<Resource>(Array(numbers->get("variables"))[1])->set("default_value", 0);
-	Object::cast_to<Resource>(Array(numbers->get("variables"))[1])->set("starts", SCMachineVariable::FULL);
+	Resource *health = Object::cast_to<Resource>(Array(numbers->get("variables"))[1]);
+	health->set("default_value", 0);
+	health->set("starts", SCMachineVariable::FULL);
 	forget_numbers();
 	play_template(numbers);
 	EXPECT_EQ(SCMachine::global_value("health"), Variant(50));

@@ -282,11 +282,15 @@ static func fit_numbers_of(machine: SCMachine) -> void:
 		inventory._fit_numbers_soon()
 
 
-# Called when another scene has come, in which somebody may wear what lies elsewhere. A game over without the player
-# leaves global numbers as they are: he may come back from there as he was saved.
+# For whoever needs them before the end of the frame.
+static func fit_numbers_now(machine: SCMachine) -> void:
+	for inventory in _all_worn_by(machine.target):
+		inventory._fit_numbers_if_still_due()
+
+
+# Called when another scene has come, in which somebody may wear what lies elsewhere.
 static func fit_numbers_in(tree: SceneTree) -> void:
-	if tree.get_first_node_in_group(WORN):
-		fit_global_numbers(tree)
+	fit_global_numbers(tree)
 	tree.call_group(WORN_ELSEWHERE, &"_fit_numbers_soon")
 
 

@@ -102,11 +102,13 @@ static func put_back(node: Node, fresh: Node, about: Dictionary, scene: Node) ->
 		node.be_safe(about.safe_since)
 
 
-# For a loaded game. A global health isn't in the record of a scene, but whoever was alive then isn't beaten now.
+# For a loaded game, once everybody wears again what they wore. A global health isn't in the record of a scene, but whoever was
+# alive then isn't beaten now.
 static func let_live(node: Node, about: Dictionary) -> void:
 	if node is SCHurtBox and about.has("health") and node.has_global_health() and node.is_beaten():
-		SCMachine.set_global_value(node.health_variable,
-				SCMachineAction.keep_whole(node.machine(), node.health_variable, about.health))
+		var keeper: SCMachine = node.machine()
+		SCInventory.fit_numbers_now(keeper)
+		keeper.set_value(node.health_variable, SCMachineAction.keep_whole(keeper, node.health_variable, about.health))
 
 
 # For when the machines have entered their states. One that plays a picture begins it anew: a blow that has struck would strike

@@ -181,6 +181,8 @@ func _make_all_as_it_was() -> void:
 		# Some nodes have taken others along.
 		if is_instance_valid(_nodes[path]):
 			_give_back(path, _nodes[path])
+	for path in _nodes if _is_loaded else {}:
+		OwnState.let_live(_node_at(path), _about(path))
 	SCPauseGameAction._keep_them_running()
 	for path in _machines():
 		SceneMenus.show_as_then(_about(path), _nodes)
@@ -390,8 +392,6 @@ func _give_back(path: String, node: Node) -> void:
 		if tied != _tied_by(node) and not node.has_meta(SceneNodes.TIED):
 			node.set_meta(SceneNodes.TIED, true)
 		OwnState.put_back(node, fresh, about, _scene)
-		if _is_loaded:
-			OwnState.let_live(node, about)
 
 
 # Which bodies a joint holds, and how.
