@@ -1,4 +1,5 @@
-// A player's numbers that are global, since a bar shows them or a battle in another scene changes them: they go on as his own do.
+// A player's numbers that are global, since a bar shows them or a battle in another scene changes them. They go on as
+// his own do.
 #include "items_stage.h"
 #include "saves_stage.h"
 

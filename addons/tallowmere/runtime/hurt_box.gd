@@ -17,8 +17,8 @@ const KNOCKBACK := 6.0
 const DIMMED := 0.3
 const BLINK_SECONDS := 0.15
 
-## The variable that holds the health. When it is global, a player who was beaten has it back as the next scene begins, and all
-## others stay beaten.
+## The variable that holds the health. When it is global, a player who was beaten has it back as a scene begins, and all others
+## stay beaten.
 @export var health_variable := &"health"
 ## Taken off the damage of every hit.
 @export var defence := 0.0
