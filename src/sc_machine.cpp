@@ -276,16 +276,16 @@ Array SCMachine::take_values() {
 	const Dictionary own = has_compiled_values() ? Dictionary(starting_values) : starting_values.merged(value_table);
 	let_go_of_compiled_values();
 	value_table.clear();
-	const Names renewed = fill_values();
+	const Names begun = fill_values();
 	take_own_values(own);
 	value_table.merge(handed_values, true);
 	const Dictionary record = claim_carried_over();
 	_learn_limits();
-	start_attributes(own, record.get("values", Dictionary()));
+	start_attributes(own, record.get("values", Dictionary()), begun);
 	if (!record.is_empty()) {
 		carry_over_script.call(SC_NAME("start_timers"), this, record);
 	}
-	for (const Variant &name : renewed) {
+	for (const Variant &name : begun) {
 		_share(name, value_table[name]);
 	}
 	return all;
@@ -326,19 +326,49 @@ Array SCMachine::all_states() const {
 			: SCMachineTemplate::states_to_run(states, initial_state.ptr());
 }
 
-/// Gives the global variables whose new value the other machines still have to hear of.
+/// Gives the global variables that begin with this machine, so that the others still have to hear of their value: those
+/// that nobody has had yet, and the health of a player who was beaten. Nobody else gets up: a boss stays dead.
 SCMachine::Names SCMachine::fill_values() {
-	Names renewed;
+	Names begun;
 	for (const SCMachineVariable *variable : live_in<SCMachineVariable>(variables)) {
 		Variant value;
 		if (!variable->is_global) {
 			value = variable->starting_value_for(this);
 		} else if (settle_global(variable, value)) {
-			renewed.push_back(variable->name);
+			begun.push_back(variable->name);
 		}
 		value_table[variable->name] = value;
+		if (variable->is_global && is_number(value) && (double)value <= 0 && is_health_of_player(variable->name)) {
+			value_table[variable->name] = first_health(variable);
+			begun.push_back(variable->name);
+		}
 	}
-	return renewed;
+	return begun;
+}
+
+/// As it is typed in here, or else in another machine, such as an autoload that keeps it.
+Variant SCMachine::first_health(const SCMachineVariable *p_variable) {
+	const Variant own = first_value(p_variable);
+	for (SCMachine *each = first; each && (double)own <= 0; each = each->after) {
+		const SCMachineVariable *theirs = each->is_global_value(p_variable->name)
+				? SCMachineVariable::find_in(each->variables, p_variable->name)
+				: nullptr;
+		const Variant start = theirs ? each->first_value(theirs) : Variant();
+		if (is_number(start) && (double)start > 0) {
+			return start;
+		}
+	}
+	return own;
+}
+
+/// Of one who begins. A template that he runs as he dies doesn't count, and the record of a scene that comes back knows
+/// whether he was beaten there.
+bool SCMachine::is_health_of_player(const StringName &p_variable) {
+	const bool travels = design.is_valid() && design->carries_over;
+	Node *character = get_target();
+	return character && (travels || character->is_in_group(SC_NAME("player"))) && !_core_waits_for_record() &&
+			machine_with(character, p_variable) == this &&
+			carry_over_script.call(SC_NAME("healths_of"), this).operator Array().has(p_variable);
 }
 
 /// One that doesn't fit its variable is left out.

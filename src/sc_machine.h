@@ -169,7 +169,13 @@ public:
 	static bool same_kind(const Variant &p_value, const Variant &p_was);
 	static bool _holds_node_in(const Array &p_in_variables, const StringName &p_named);
 	void _learn_limits();
-	void _start_attributes() { start_attributes(starting_values, Dictionary()); }
+	/// What the variable is as the machine begins. For numbers that start full, the machine has to know its limits.
+	Variant first_value(const SCMachineVariable *p_variable) {
+		return filled_up(p_variable, p_variable->starting_value_for(this));
+	}
+	/// A number that starts full, or at a share of the way up to its limit, is so. All else is as it was typed in.
+	Variant filled_up(const SCMachineVariable *p_variable, const Variant &p_typed_in);
+	void _start_attributes() { start_attributes(starting_values, Dictionary(), Names()); }
 	static Variant _bound_of(const String &p_typed);
 	/// Whether the variable's value changed.
 	bool _core_store_event_data(const StringName &p_stored, const Variant &p_data);
@@ -262,7 +268,9 @@ private:
 	Array take_values();
 	void take_template();
 	Names fill_values();
-	void start_attributes(const Dictionary &p_own, const Dictionary &p_brought);
+	Variant first_health(const SCMachineVariable *p_variable);
+	bool is_health_of_player(const StringName &p_variable);
+	void start_attributes(const Dictionary &p_own, const Dictionary &p_brought, const Names &p_begun);
 	bool settle_global(const SCMachineVariable *p_variable, Variant &r_value);
 	void catch_up_with_globals();
 	void take_own_values(const Dictionary &p_own);

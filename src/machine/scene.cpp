@@ -14,7 +14,8 @@
 
 #include <algorithm>
 
-static SCAddonScript quests_script("quests.gd"), scene_arrival("tallowmere_scene_arrival.gd");
+static SCAddonScript quests_script("quests.gd"), scene_arrival("tallowmere_scene_arrival.gd"),
+		stats_script("tallowmere_stats.gd");
 
 // Joining and leaving.
 
@@ -51,16 +52,17 @@ void SCMachine::_leave_the_scene() {
 SCMachine::~SCMachine() { _leave_the_scene(); }
 
 /// The value that the variable has for the whole game, which the first machine with it gives it. An object that is gone
-/// counts as none; then the answer tells that the other machines still have to hear of the new one.
+/// counts as none. The answer tells whether the value is new, so that the other machines still have to hear of it.
 bool SCMachine::settle_global(const SCMachineVariable *p_variable, Variant &r_value) {
 	Dictionary &global_values = SCMachineShared::get().global_values;
 	r_value = global_values.get(p_variable->name, Variant());
 	const bool is_gone = r_value.get_type() == Variant::OBJECT && !r_value.get_validated_object();
-	if (is_gone || !global_values.has(p_variable->name)) {
-		r_value = p_variable->starting_value_for(this);
-		global_values[p_variable->name] = r_value;
+	if (global_values.has(p_variable->name) && !is_gone) {
+		return false;
 	}
-	return is_gone;
+	r_value = p_variable->starting_value_for(this);
+	global_values[p_variable->name] = r_value;
+	return true;
 }
 
 /// Away from the tree the machine heard of no change.
@@ -227,6 +229,7 @@ void SCMachine::_note_scene_start() {
 	noted = scene->get_instance_id();
 	note_scene_begins();
 	scene_arrival.call(SC_NAME("follow"), scene);
+	stats_script.call(SC_NAME("note_times"), Variant());
 	SCMachineShared::get().scene_start_values = as_new(SCMachineShared::get().global_values.duplicate(true));
 }
 
@@ -249,6 +252,12 @@ void SCMachine::put_globals_back(const Names &p_keep) {
 			shared.global_values[name] = own_copy(shared.scene_start_values[name]);
 		}
 	}
+	// What had still changed a number for a while does so for as long again.
+	Names put_back = global_names();
+	for (const Variant &name : p_keep) {
+		put_back.erase(name);
+	}
+	stats_script.call(SC_NAME("let_run_out"), Variant(), put_back);
 }
 
 SC_NATIVES(scene_start) {

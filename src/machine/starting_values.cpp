@@ -90,25 +90,34 @@ void SCMachine::_learn_limits() {
 	}
 }
 
-/// Numbers that start full, or at a share of the way up to their limit, but for those that have a value of their own.
-void SCMachine::start_attributes(const Dictionary &p_own, const Dictionary &p_brought) {
+Variant SCMachine::filled_up(const SCMachineVariable *p_variable, const Variant &p_typed_in) {
+	if (p_variable->starts == SCMachineVariable::AT_ITS_STARTING_VALUE || !p_variable->is_number() ||
+			!limits.has(p_variable->name)) {
+		return p_typed_in;
+	}
+	const Array bounds = limits_of(p_variable->name);
+	if (bounds[1].get_type() == Variant::NIL) {
+		return p_typed_in;
+	}
+	const double low = bounds[0];
+	const double high = bounds[1];
+	const double share =
+			p_variable->starts == SCMachineVariable::FULL ? 1.0 : CLAMP(p_variable->share / 100.0, 0.0, 1.0);
+	const double value = low + (high - low) * share;
+	return p_typed_in.get_type() == Variant::INT ? Variant(nearest_whole(value)) : Variant(value);
+}
+
+/// Fills up numbers, but for those that have a value already. Of the global ones, only those in `p_begun` begin here.
+void SCMachine::start_attributes(const Dictionary &p_own, const Dictionary &p_brought, const Names &p_begun) {
 	for (const SCMachineVariable *variable : live_in<SCMachineVariable>(variables)) {
-		if (variable->starts == SCMachineVariable::AT_ITS_STARTING_VALUE || !variable->is_number() ||
-				variable->is_global || p_own.has(variable->name) || p_brought.has(variable->name) ||
-				handed_values.has(variable->name) || !limits.has(variable->name)) {
+		if (variable->starts == SCMachineVariable::AT_ITS_STARTING_VALUE) {
 			continue;
 		}
-		const Array bounds = limits_of(variable->name);
-		if (bounds[1].get_type() == Variant::NIL) {
-			continue;
+		const StringName &name = variable->name;
+		const bool begins = variable->is_global ? p_begun.has(name) : !p_own.has(name) && !p_brought.has(name);
+		if (begins && !handed_values.has(name) && value_table.has(name)) {
+			value_table[name] = filled_up(variable, value_table[name]);
 		}
-		const double low = bounds[0];
-		const double high = bounds[1];
-		const double share =
-				variable->starts == SCMachineVariable::FULL ? 1.0 : CLAMP(variable->share / 100.0, 0.0, 1.0);
-		const double value = low + (high - low) * share;
-		const bool whole = value_table.get(variable->name, Variant()).get_type() == Variant::INT;
-		value_table[variable->name] = whole ? Variant(nearest_whole(value)) : Variant(value);
 	}
 }
 

@@ -10,6 +10,7 @@ enum SortBy { NAME, TYPE, RARITY }
 enum Which { ANY, CARRIED, WORN }
 
 const Items := preload("tallowmere_items.gd")
+const Visit := preload("tallowmere_visit.gd")
 
 # The group of all those that hold what somebody wears, and of those whose wearer is elsewhere.
 const WORN := &"_tallowmere_worn"
@@ -281,6 +282,12 @@ static func fit_numbers_of(machine: SCMachine) -> void:
 		inventory._fit_numbers_soon()
 
 
+# For whoever needs them before the end of the frame.
+static func fit_numbers_now(machine: SCMachine) -> void:
+	for inventory in _all_worn_by(machine.target):
+		inventory._fit_numbers_if_still_due()
+
+
 # Called when another scene has come, in which somebody may wear what lies elsewhere.
 static func fit_numbers_in(tree: SceneTree) -> void:
 	fit_global_numbers(tree)
@@ -290,6 +297,12 @@ static func fit_numbers_in(tree: SceneTree) -> void:
 # Global numbers outlast those who wore what changes them.
 static func fit_global_numbers(tree: SceneTree) -> void:
 	Items.fit_global_numbers(func(): return _items_in(tree.get_nodes_in_group(WORN)))
+
+
+# As long as a scene comes, nobody knows yet who wears what, and it sees to that itself in the end.
+static func _fit_global_numbers_now(tree: SceneTree) -> void:
+	if not is_instance_valid(Visit.now.coming):
+		fit_global_numbers(tree)
 
 
 # Called by Equip Item for the machine that it has changed for an item: all that is in here belongs to that one from now on.
@@ -317,6 +330,8 @@ static func _all_worn_by(wearer: Node) -> Array:
 static func _items_in(inventories: Array) -> Array:
 	var items := []
 	for inventory in inventories:
+		# Somebody who is switched off may still have to ask what he has brought along.
+		SCMachine._ask_about(inventory)
 		items += inventory.held.map(func(stack): return stack.item)
 	return items
 
@@ -333,7 +348,7 @@ func _fit_numbers_if_still_due() -> void:
 	if _is_to_fit:
 		_fit_numbers()
 		if is_inside_tree():
-			fit_global_numbers(get_tree())
+			_fit_global_numbers_now(get_tree())
 
 
 func _fit_numbers() -> void:
@@ -376,7 +391,7 @@ func _exit_tree() -> void:
 static func _leave(body: Variant, tree: SceneTree) -> void:
 	if not is_instance_valid(body) or not body.is_inside_tree():
 		if tree.current_scene:
-			fit_global_numbers(tree)
+			_fit_global_numbers_now(tree)
 	else:
 		Items.fit_numbers(_machines_of(body), _items_in(_all_worn_by(body)))
 

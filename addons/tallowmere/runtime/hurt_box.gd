@@ -17,7 +17,8 @@ const KNOCKBACK := 6.0
 const DIMMED := 0.3
 const BLINK_SECONDS := 0.15
 
-## The variable that holds the health.
+## The variable that holds the health. When it is global, a player who was beaten has it back as a scene begins, and all others
+## stay beaten.
 @export var health_variable := &"health"
 ## Taken off the damage of every hit.
 @export var defence := 0.0
@@ -65,6 +66,12 @@ func is_beaten() -> bool:
 	var keeper := machine()
 	return (keeper != null and keeper.has_value(health_variable)
 			and SCMachineAction.as_number(keeper.get_value(health_variable)) <= 0.0)
+
+
+# Whether the whole game has one value for its health, which outlasts the scene.
+func has_global_health() -> bool:
+	var keeper := machine() as SCMachine
+	return keeper != null and keeper.is_global_value(health_variable)
 
 
 # Whether the health of a character has run out. Who has no Hurt Box can't fall.

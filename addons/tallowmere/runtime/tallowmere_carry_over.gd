@@ -16,8 +16,7 @@ static func record_of(machine: Node) -> Dictionary:
 # A variable that held only nodes isn't in the record, and keeps what it starts with. So does the health of a traveller who was
 # beaten in the doorway: no enemy could hurt him any more.
 static func take_in(machine: Node, record: Dictionary) -> void:
-	var boxes: Array = machine.target.find_children("*", "SCHurtBox", true, false) if machine.target else []
-	var healths := boxes.map(func(box): return box.health_variable)
+	var healths := healths_of(machine)
 	for variable in record.values.keys():
 		var value = record.values[variable]
 		# What the add-on itself keeps there, such as the changes of numbers, is in no template.
@@ -30,6 +29,15 @@ static func take_in(machine: Node, record: Dictionary) -> void:
 		if value != null or not machine._holds_node_in(machine.variables, variable):
 			machine.set_value(variable, value)
 	_fill_inventories(machine, record.inventories)
+
+
+# The variables in which the machine has the health of its character, and those that say how much that can be: a bar that
+# only shows them may have begun both with 0.
+static func healths_of(machine: Node) -> Array:
+	var boxes: Array = machine.target.find_children("*", "SCHurtBox", true, false) if machine.target else []
+	var healths := boxes.map(func(box): return box.health_variable)
+	var limited: Array = machine.variables.filter(func(variable): return variable and healths.has(variable.name))
+	return healths + limited.map(func(variable): return StringName(variable.never_above.strip_edges()))
 
 
 static func start_timers(machine: Node, record: Dictionary) -> void:

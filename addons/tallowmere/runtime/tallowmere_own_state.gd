@@ -50,8 +50,11 @@ static func note(node: Node, fresh: Node, about: Dictionary, scene: Node) -> voi
 		var memories: Dictionary = node.memories(scene)
 		if memories.values().any(func(memory): return memory):
 			about.memories = memories
-	elif node is SCHurtBox and node.is_safe():
-		about.safe_since = node.safe_since()
+	elif node is SCHurtBox:
+		if node.is_safe():
+			about.safe_since = node.safe_since()
+		if node.has_global_health() and not node.is_beaten():
+			about.health = SCMachineAction.as_number(node.machine().get_value(node.health_variable))
 
 
 static func _note(about: Dictionary, what: String, value: Variant) -> void:
@@ -97,6 +100,15 @@ static func put_back(node: Node, fresh: Node, about: Dictionary, scene: Node) ->
 		node.recall(about.get("memories", {}), scene)
 	elif node is SCHurtBox and about.has("safe_since"):
 		node.be_safe(about.safe_since)
+
+
+# For a loaded game, once everybody wears again what they wore. A global health isn't in the record of a scene, but whoever was
+# alive then isn't beaten now.
+static func let_live(node: Node, about: Dictionary) -> void:
+	if node is SCHurtBox and about.has("health") and node.has_global_health() and node.is_beaten():
+		var keeper: SCMachine = node.machine()
+		SCInventory.fit_numbers_now(keeper)
+		keeper.set_value(node.health_variable, SCMachineAction.keep_whole(keeper, node.health_variable, about.health))
 
 
 # For when the machines have entered their states. One that plays a picture begins it anew: a blow that has struck would strike

@@ -52,7 +52,7 @@ const NODE := {
 	"groups": TYPE_DICTIONARY, "heading": TYPE_VECTOR2, "is_current": TYPE_BOOL, "picture": TYPE_ARRAY, "clip": TYPE_ARRAY,
 	"is_held": TYPE_BOOL, "sound": TYPE_ARRAY, "tree": TYPE_DICTIONARY, "plays": TYPE_BOOL, "time_left": TYPE_FLOAT,
 	"fields": TYPE_DICTIONARY, "held": TYPE_ARRAY, "worn_by": TYPE_STRING, "memories": TYPE_DICTIONARY,
-	"safe_since": TYPE_FLOAT,
+	"safe_since": TYPE_FLOAT, "health": TYPE_FLOAT,
 	# tallowmere_scene_machines.gd
 	"states": TYPE_ARRAY, "around": TYPE_ARRAY, "way": TYPE_ARRAY, "outside_since": TYPE_INT, "actions": TYPE_DICTIONARY,
 	"came_from": TYPE_DICTIONARY, "asked_by": TYPE_DICTIONARY, "kept": TYPE_DICTIONARY, "answers": TYPE_DICTIONARY,

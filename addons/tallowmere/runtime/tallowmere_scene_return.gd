@@ -183,6 +183,8 @@ func _make_all_as_it_was() -> void:
 			_give_back(path, _nodes[path])
 	for path in _record.put_away:
 		SCMachineBase.native_helper(&"have_there_again", [_node_at(path)])
+	for path in _nodes if _is_loaded else {}:
+		OwnState.let_live(_node_at(path), _about(path))
 	SCPauseGameAction._keep_them_running()
 	for path in _machines():
 		SceneMenus.show_as_then(_about(path), _nodes)

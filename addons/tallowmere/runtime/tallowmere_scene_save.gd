@@ -60,6 +60,8 @@
 #       a hero with another name in a film                     players whom a script brings one by one
 #   Darkness stays behind with the one who has made it, unless he leads on or has it done (fade_screen_native.cpp).
 #       who dies in a door that leads on                       a level that comes out of the dark by itself
+#   A player with a global health who was beaten has it back as he begins (sc_machine.cpp).
+#       "New game" after a death                               a boss who stays dead
 extends RefCounted
 
 const CarryOver := preload("tallowmere_carry_over.gd")

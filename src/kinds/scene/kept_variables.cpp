@@ -144,7 +144,7 @@ std::optional<Variant> global_start(const StringName &name) {
 		SCMachine *machine = Object::cast_to<SCMachine>(entry.get_validated_object());
 		if (machine && machine->is_global_value(name)) {
 			const SCMachineVariable *variable = SCMachineVariable::find_in(machine->get_variables(), name);
-			return variable ? variable->starting_value_for(machine) : Variant();
+			return variable ? machine->first_value(variable) : Variant();
 		}
 	}
 	return std::nullopt;
