@@ -13,6 +13,8 @@
 #   tallowmere_story.gd           what a game knows beside the running scene: who travels with what, and the scenes left behind
 #   tallowmere_visit.gd           what is known of the running scene since it came
 #   tallowmere_way_in.gd          which scenes lie before the game, such as the title
+#   tallowmere_way_out.gd         where a saved game goes on whose saver has led out of the scene
+#   tallowmere_scene_purpose.gd   what a scene is there for: the game, a page between two scenes, loading
 #   tallowmere_carry_over.gd      how travellers are packed
 #
 # The record of a scene:
@@ -38,7 +40,7 @@
 #
 #   Whoever leads out of a scene is back where others had led him when the player comes back (way_back.cpp).
 #       a locked door that creaks before it leads on           a level that is set up as it begins, and only once
-#   So is whoever saves and then leads to the title, or quits (tallowmere_way_in.gd).
+#   So is whoever saves and then leads to the title, or quits (tallowmere_way_out.gd).
 #       "Save and quit"                                        a level that saves as it is won, and shows a map
 #   But not behind a choice that the player has made since: the story has gone on (way_back.cpp).
 #       a reward between two choices                           "Stop for today", which is a choice itself
@@ -49,7 +51,7 @@
 #   While all players are beaten, the older saved game stays.
 #       a checkpoint beside the pit                            a trainer whose pet has fallen
 #   A level that looks as it begins whether there is something to load for it means only itself.
-#       a dungeon with a save of its own                       a program that continues as it begins
+#       a dungeon with a save of its own                       a loading screen, and a program that continues as it begins
 #   The Change Scene of a machine that loads a game only lends that its fade (tallowmere_scene_changer.gd).
 #       "Continue", which goes on to "New game"                a load that has failed
 #   Whoever has just arrived in a doorway isn't led back by it (way_back.cpp, system_events.cpp).
