@@ -46,7 +46,7 @@
 #       a pause menu with a Save button                        a night that pauses the game, saves, and goes on by itself
 #   A choice that pauses the game is asked again when another machine waits for it (tallowmere_scene_menus.gd).
 #       three cards as a reward                                a shop that the player has opened
-#   While all players are beaten, the older saved game stays.
+#   While all players are beaten, or the last one has gone so, the older saved game stays.
 #       a checkpoint beside the pit                            a trainer whose pet has fallen
 #   A level that looks as it begins whether there is something to load for it means only itself.
 #       a dungeon with a save of its own                       a program that continues as it begins
@@ -137,12 +137,14 @@ static func _save_again_if_early(scene: Node, save_it: Callable) -> void:
 		save_it.call_deferred()
 
 
-# Those in the group "player" decide, all of them, and others only where there is none.
+# Those in the group "player" decide, all of them, and others only where there is none. Where none is left, the last one does.
 static func _are_players_beaten(scene: Node) -> bool:
 	var all := Doorway.players_in(scene)
 	var players := all.filter(func(each): return each.is_in_group(&"player"))
+	if not players and Visit.now.went_beaten.has(true):
+		return Visit.now.went_beaten[true]
 	var deciding := players if players else all
-	return deciding and deciding.all(SCHurtBox.has_fallen)
+	return deciding.all(SCHurtBox.has_fallen) if deciding else Visit.now.went_beaten.get(false, false)
 
 
 # The program may go on for a while, and save the game once more.
@@ -251,6 +253,7 @@ static func _put_back(scene: Node, record: Dictionary, machine: Node, path: Stri
 	var leading_out := LeadingOut.machines()
 	load(SCENE_CHANGER).call_off()
 	SceneReturn.load_into(scene, record, machine)
+	Visit.now.went_beaten.clear()
 	# Only the machine that loads is still on the way out.
 	LeadingOut.take_ways_on(leading_out)
 	_ends[path] = SceneRecord.end_of(scene)

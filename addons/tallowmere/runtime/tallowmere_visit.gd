@@ -17,6 +17,9 @@ var coming: Node
 # What saves it once all is in it.
 var saved_early: Array[Callable] = []
 
+# Whether the last one who has gone was beaten: of the group "player" (true), and of the other travellers (false).
+var went_beaten := {}
+
 # ---- Saved games ----
 
 # File of a game that was saved here -> what is different in it when the game ends behind that; see tallowmere_scene_record.gd.
@@ -30,6 +33,12 @@ var variables_before := {}
 var leading_out := {}
 # The pauses that Change Scene has ended on the way.
 var ended_pauses := []
+
+
+func note_gone(player: Node, is_beaten: bool) -> void:
+	var running := instance_from_id(scene) as Node
+	if running and running.is_ancestor_of(player):
+		went_beaten[player.is_in_group(&"player")] = is_beaten
 
 
 static func begin(in_scene: Node) -> void:
