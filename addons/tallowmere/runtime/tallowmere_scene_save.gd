@@ -53,7 +53,7 @@
 #   The Change Scene of a machine that loads a game only lends that its fade (tallowmere_scene_changer.gd).
 #       "Continue", which goes on to "New game"                a load that has failed
 #   Whoever has just arrived in a doorway isn't led back by it (way_back.cpp, system_events.cpp).
-#       a spot in the doorway                                  "Press E", and a film that leads to a third scene
+#       a spot in the doorway                                  "Press E", and a fight against time
 #   Whoever was beside the player comes along, and stands beside him (tallowmere_doorway.gd).
 #       a dog                                                  a guard who is at home in that scene
 #   A traveller who isn't known there gets what another one has left (tallowmere_story.gd).

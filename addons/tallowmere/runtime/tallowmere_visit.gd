@@ -19,6 +19,8 @@ var saved_early: Array[Callable] = []
 
 # Whether the last one who has gone was beaten: of the group "player" (true), and of the other travellers (false).
 var went_beaten := {}
+# The first moments after a player has arrived.
+var arrival: SceneTreeTimer
 
 # ---- Saved games ----
 
