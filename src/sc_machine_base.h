@@ -719,8 +719,8 @@ private:
 	void know_way_to(const SCRun *p_run, const Dictionary &p_ways);
 
 	// machine/stopping
-	/// p_take_up: called for each run before its actions are entered.
-	void resume_in(const Array &p_leaves, const std::function<void(SCRun *)> &p_take_up);
+	/// p_take_up: called with the runs before their actions are entered.
+	void resume_in(const Array &p_leaves, const std::function<void(const std::vector<SCRun *> &)> &p_take_up);
 	static void take_up_memories(SCRun *p_run, const Dictionary &p_kept);
 	void apply_deferred_stop();
 	void stop_now();

@@ -8,6 +8,7 @@
 #include "common/helper_of.h"
 #include "common/ids.h"
 #include "common/kept_memory.h"
+#include "common/names.h"
 #include "common/values.h"
 #include "machine/hold.h"
 #include "sc_machine_base.h"
@@ -327,7 +328,15 @@ void SCMachineBase::_core_go_on(const Array &p_leaves, const Dictionary &p_doing
 	for (const Variant &name : Array(p_doing.get("way", Array()))) {
 		extend_way(named_state(name));
 	}
-	resume_in(p_leaves, [&](SCRun *run) { take_up(run, p_doing, done_outside); });
+	resume_in(p_leaves, [&](const std::vector<SCRun *> &p_runs) {
+		for (SCRun *run : p_runs) {
+			take_up(run, p_doing, done_outside);
+		}
+		// What it does next may be to let the game run again.
+		if (const StringName paused_in = p_doing.get("paused_in", StringName()); !paused_in.is_empty()) {
+			sc_native_helper(SC_NAME("pause_again"), Array::make(this, named_state(paused_in)));
+		}
+	});
 	for (SCRun *run : runs.live()) {
 		know_where_from(run, p_doing);
 	}

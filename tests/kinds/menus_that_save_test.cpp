@@ -252,3 +252,20 @@ TEST_F(MenusThatSaveTest, WhatComesBackBesideTheLoadingKnowsItsWay) {
 	EXPECT_EQ(in_scene("Screen/MapPage")->get("visible"), Variant(false));
 	EXPECT_EQ(held("Leader", "begun"), Variant(1));
 }
+
+TEST_F(MenusThatSaveTest, ANightThatSavesIsOverInTheLoadedGame) {
+	Node *top = level_with_screen();
+	put("Bed", top, Vector2(),
+			design(Array::make(state("Day", Array(), Array::make(transition("sleep", "Night"))),
+					state("Night", Array::make(pauses(), saving[0], resumes()),
+							Array::make(transition("FINISHED", "Day"))))));
+	enter(top);
+	send("Bed", "sleep");
+	act(SAVING, doing(LOAD_THE_SCENE));
+	run(0.05);
+	EXPECT_FALSE(tree->is_paused());
+	load_the_next_day(LEVEL);
+	run(0.05);
+	EXPECT_FALSE(tree->is_paused());
+	EXPECT_EQ(state_of("Bed"), "Day");
+}

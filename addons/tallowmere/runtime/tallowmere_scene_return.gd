@@ -196,11 +196,6 @@ func _make_all_as_it_was() -> void:
 # As they are entered, states take the pointer, begin pictures anew and bring others along.
 func _put_back_what_states_change() -> void:
 	Outside.put_pointer_back(_record.outside)
-	var machines := _machines().merged(_others)
-	var notes: Dictionary = _record.nodes.merged(_record.others)
-	for path in machines:
-		if notes[path].has("paused_in"):
-			SCMachineBase.native_helper(&"pause_again", [machines[path], machines[path].find_state(notes[path].paused_in)])
 	# The machine that loads got its values before all nodes were there.
 	if is_instance_valid(_asking) and _nodes.find_key(_asking) != null:
 		SceneMachines.give_nodes(_asking, _about(_nodes.find_key(_asking)), _nodes)
