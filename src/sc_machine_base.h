@@ -169,6 +169,8 @@ public:
 	static SCMachineBase *setting_up();
 	/// The states that the machine has come to by itself since it was led on; p_way_here: the `since` of that way.
 	Array _core_states_since(int64_t p_way_here);
+	/// Whether it has saved such a game on that way, and nobody has led it on since.
+	bool _core_has_saved_on(int64_t p_way_here, const Array &p_save_numbers);
 	/// Told as the machine's action saves the scene: the way that led here, and that of the machine that has asked for
 	/// it, know the game from now on. They do until others lead their machine on. Gives the save numbers by which they
 	/// know it.
