@@ -48,6 +48,8 @@
 #       three cards as a reward                                a shop that the player has opened
 #   While all players are beaten, or the last one has gone so, the older saved game stays.
 #       a checkpoint beside the pit                            a trainer whose pet has fallen
+#   Whoever loads the scene is back where he was saved, too, once his state has done the rest (tallowmere_scene_machines.gd).
+#       "Try again", with a fade                               "Press a key to go on"
 #   A level that looks as it begins whether there is something to load for it means only itself.
 #       a dungeon with a save of its own                       a program that continues as it begins
 #   The Change Scene of a machine that loads a game only lends that its fade (tallowmere_scene_changer.gd).
@@ -216,6 +218,7 @@ static func load_into(machine: Node, path: String) -> bool:
 		load(SCENE_CHANGER).go_into_saved(machine, record, _put_into_new.bind(record, machine, path))
 		return true
 	load(SCENE_CHANGER).stay(machine)
+	machine._core_note_load()
 	Story.put_back(record, scene)
 	if is_same(scene, Visit.now.coming):
 		Visit.now.coming = null

@@ -21,6 +21,10 @@ var saved_early: Array[Callable] = []
 var went_beaten := {}
 # The first moments after a player has arrived.
 var arrival: SceneTreeTimer
+# Machines that have loaded the scene, and do the rest in their states -> what they go on with then.
+var coming_back := {}
+# What came after the game was saved, and holds such a machine.
+var left_over: Node
 
 # ---- Saved games ----
 
