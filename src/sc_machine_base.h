@@ -169,6 +169,8 @@ public:
 	static SCMachineBase *setting_up();
 	/// The states that the machine has come to by itself since it was led on; p_way_here: the `since` of that way.
 	Array _core_states_since(int64_t p_way_here);
+	/// Whether it has saved such a game on that way, and nobody has led it on since.
+	bool _core_has_saved_on(int64_t p_way_here, const Array &p_save_numbers);
 	/// Told as the machine's action saves the scene: the way that led here, and that of the machine that has asked for
 	/// it, know the game from now on. They do until others lead their machine on. Gives the save numbers by which they
 	/// know it.
@@ -196,6 +198,17 @@ public:
 	/// record knows where they go on. False when there are none.
 	bool _core_leave_beside(const Array &p_leaves);
 	void _core_go_on_beside(const Array &p_leaves, const Dictionary &p_doing);
+	/// Told as its action loads the scene.
+	void _core_note_load();
+	/// The state with that action, until it is left.
+	Ref<Resource> _core_state_that_loads();
+	/// Has the machine come back to these states once that one has nothing left to do. If it lies in a region, only that does.
+	void _core_come_back_later(const Array &p_leaves);
+	bool _core_is_coming_back();
+	/// What goes on in the other regions until then.
+	Dictionary _core_doing_beside();
+	/// False when all of the machine comes back.
+	bool _core_come_back_in_region(const Dictionary &p_doing);
 	/// Asked by an action as it is entered: it had begun before its scene came back, and may have done its work.
 	bool begins_again(int p_index) const;
 	/// Told by an action as it is entered: its exit ends something that goes on after it has finished.
@@ -572,6 +585,10 @@ private:
 	int leaving = 0;
 	bool waits_for_record = false;
 	bool debug_log = false;
+	/// The run that has loaded the scene, by its serial, and whether the machine comes back from it to these states.
+	int64_t loading_run = 0;
+	bool comes_back = false;
+	Array comes_back_to;
 
 	// Rows and circles without end.
 	SCLoopGuard loop_guard;
@@ -719,8 +736,8 @@ private:
 	void know_way_to(const SCRun *p_run, const Dictionary &p_ways);
 
 	// machine/stopping
-	/// p_take_up: called for each run before its actions are entered.
-	void resume_in(const Array &p_leaves, const std::function<void(SCRun *)> &p_take_up);
+	/// p_take_up: called with the runs before their actions are entered.
+	void resume_in(const Array &p_leaves, const std::function<void(const std::vector<SCRun *> &)> &p_take_up);
 	static void take_up_memories(SCRun *p_run, const Dictionary &p_kept);
 	void apply_deferred_stop();
 	void stop_now();
@@ -728,6 +745,8 @@ private:
 	// machine/coming_back
 	void know_where_from(SCRun *p_run, const Dictionary &p_doing);
 	bool find_region_beside(SCMachineState *p_state, Spot &r_spot);
+	SCRun *region_that_comes_back();
+	void come_back_if_done(const SCRun *p_run);
 
 	// machine/arriving
 	void enter_awaited_states();

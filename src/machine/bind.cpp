@@ -83,6 +83,7 @@ void SCMachineBase::_bind_methods() {
 	bind(D_METHOD("_core_doing_anew_in", "state"), &M::_core_doing_anew_in);
 	bind(D_METHOD("_core_asked_by"), &M::_core_asked_by);
 	bind(D_METHOD("_core_states_since", "way_here"), &M::_core_states_since);
+	bind(D_METHOD("_core_has_saved_on", "way_here", "save_numbers"), &M::_core_has_saved_on);
 	bind(D_METHOD("_core_note_save"), &M::_core_note_save);
 	bind(D_METHOD("_core_turn_back_at_door"), &M::_core_turn_back_at_door);
 	bind(D_METHOD("_core_save_number"), &M::_core_save_number);
@@ -93,6 +94,12 @@ void SCMachineBase::_bind_methods() {
 	bind(D_METHOD("_core_go_on", "leaves", "doing"), &M::_core_go_on);
 	bind(D_METHOD("_core_leave_beside", "leaves"), &M::_core_leave_beside);
 	bind(D_METHOD("_core_go_on_beside", "leaves", "doing"), &M::_core_go_on_beside);
+	bind(D_METHOD("_core_note_load"), &M::_core_note_load);
+	bind(D_METHOD("_core_state_that_loads"), &M::_core_state_that_loads);
+	bind(D_METHOD("_core_come_back_later", "leaves"), &M::_core_come_back_later);
+	bind(D_METHOD("_core_is_coming_back"), &M::_core_is_coming_back);
+	bind(D_METHOD("_core_doing_beside"), &M::_core_doing_beside);
+	bind(D_METHOD("_core_come_back_in_region", "doing"), &M::_core_come_back_in_region);
 	bind(D_METHOD("_core_forget_held_from_others"), &M::_core_forget_held_from_others);
 	bind(D_METHOD("_core_wait_for_record"), &M::_core_wait_for_record);
 	bind(D_METHOD("_core_waits_for_record"), &M::_core_waits_for_record);

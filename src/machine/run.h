@@ -337,6 +337,8 @@ public:
 	bool all_finished() const {
 		return std::all_of(actions.begin(), actions.end(), [](const Action &action) { return action.finished; });
 	}
+	/// All actions have finished that ever will.
+	bool has_only_endless_left() const;
 	/// With all that goes on inside.
 	bool is_at_its_end() const { return all_finished() && (children.empty() || inner_finished); }
 	bool rests(uint32_t p_index) const {

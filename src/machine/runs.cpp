@@ -23,6 +23,15 @@ bool SCRun::has_live_child() const {
 	return std::any_of(children.begin(), children.end(), [](const SCRun *child) { return child && child->alive; });
 }
 
+bool SCRun::has_only_endless_left() const {
+	for (size_t i = 0; i < actions.size(); i++) {
+		if (!actions[i].finished && !list->actions[i].never_finishes) {
+			return false;
+		}
+	}
+	return true;
+}
+
 bool SCRun::is_within(const SCRun *p_other) const {
 	const SCRun *run = this;
 	while (run && run != p_other) {

@@ -108,7 +108,8 @@ void SCMachineBase::take_up_memories(SCRun *p_run, const Dictionary &p_kept) {
 	}
 }
 
-void SCMachineBase::resume_in(const Array &p_leaves, const std::function<void(SCRun *)> &p_take_up) {
+void SCMachineBase::resume_in(
+		const Array &p_leaves, const std::function<void(const std::vector<SCRun *> &)> &p_take_up) {
 	const Array leaves = p_leaves;
 	if (leaving > 0) {
 		resume_states = leaves;
@@ -139,7 +140,7 @@ void SCMachineBase::resume_in(const Array &p_leaves, const std::function<void(SC
 		}
 	}
 	if (p_take_up) {
-		std::for_each(lists.runs.begin(), lists.runs.end(), p_take_up);
+		p_take_up(lists.runs);
 	}
 	// Where each region came from, only a record knows.
 	begin_runs(nullptr, lists.runs, leaves.size() == 1 ? end_of_way() : Ref<SCMachineState>());

@@ -465,6 +465,9 @@ void SCMachineBase::check_run_finished(SCRun *p_run) {
 	}
 	const SCLoopGuard::Row row(loop_guard, loop_guard.further_along(p_run->entered_at));
 	tell_finished(p_run);
+	if (comes_back) {
+		come_back_if_done(p_run);
+	}
 }
 
 /// An inner one comes before those around it.
@@ -478,10 +481,8 @@ void SCMachineBase::check_runs_finished(const std::vector<SCRun *> &p_runs) {
 
 /// Says once for a state that it waits for FINISHED in vain.
 static void warn_when_endless(const SCMachineBase *p_machine, const SCRun *p_run) {
-	for (size_t i = 0; i < p_run->actions.size(); i++) {
-		if (!p_run->actions[i].finished && !p_run->list->actions[i].never_finishes) {
-			return;
-		}
+	if (!p_run->has_only_endless_left()) {
+		return;
 	}
 	p_run->facts->is_endless_reported = true;
 	const SCMachineState *state = p_run->state.ptr();

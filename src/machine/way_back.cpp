@@ -477,6 +477,13 @@ void SCMachineBase::note_save(SCRun *p_run, Array &r_games) {
 	}
 }
 
+bool SCMachineBase::_core_has_saved_on(int64_t p_way_here, const Array &p_save_numbers) {
+	const std::vector<SCRun *> &live = runs.live();
+	return p_way_here != 0 && std::any_of(live.begin(), live.end(), [&](const SCRun *p_run) {
+		return p_run->way_here.since == (uint64_t)p_way_here && p_save_numbers.has(p_run->way_here.save_number);
+	});
+}
+
 Array SCMachineBase::_core_note_save() {
 	Array games;
 	if (calling) {

@@ -854,6 +854,20 @@ TEST_F(ChangingScenesTest, WhoArrivesInADoorwayIsFreeToGo) {
 					state("Leading", Array::make(make(CHANGE, {{"scene_path", CAVE}}))))));
 	run(0.2);
 	EXPECT_EQ(running(), "Cave");
+
+	// Later, it is no door that leads him back, but a fight that he has won.
+	for (const bool is_fight : {false, true}) {
+		change(CAVE);
+		act(CHANGE, {{"scene_path", path}, {"arrive_at", "Door"}});
+		run(0.02);
+		put("Rules", scene(), Vector2(),
+				design(Array::make(state("Waiting", Array(), Array::make(transition("film", "Fighting"))),
+						state("Fighting", Array::make(make("SCWaitAction", {{"seconds", is_fight ? 3.0 : 0.5}})),
+								Array::make(transition("FINISHED", "Leading"))),
+						state("Leading", Array::make(make(CHANGE, {{"scene_path", CAVE}}))))));
+		run(3.5);
+		EXPECT_EQ(running(), is_fight ? "Cave" : "Hall");
+	}
 }
 
 TEST_F(ShownChangingScenesTest, TheMainMenuBehindAPauseRuns) {

@@ -260,3 +260,44 @@ TEST_F(MenusThatSaveTest, WhatComesBackBesideTheLoadingKnowsItsWay) {
 	EXPECT_EQ(in_scene("Screen/MapPage")->get("visible"), Variant(false));
 	EXPECT_EQ(held("Leader", "begun"), Variant(1));
 }
+
+TEST_F(MenusThatSaveTest, ANightThatSavesIsOverInTheLoadedGame) {
+	Node *top = level_with_screen();
+	put("Bed", top, Vector2(),
+			design(Array::make(state("Day", Array(), Array::make(transition("sleep", "Night"))),
+					state("Night", Array::make(pauses(), saving[0], resumes()),
+							Array::make(transition("FINISHED", "Day"))))));
+	enter(top);
+	send("Bed", "sleep");
+	act(SAVING, doing(LOAD_THE_SCENE));
+	run(0.05);
+	EXPECT_FALSE(tree->is_paused());
+	load_the_next_day(LEVEL);
+	run(0.05);
+	EXPECT_FALSE(tree->is_paused());
+	EXPECT_EQ(state_of("Bed"), "Day");
+}
+
+// The player has opened it before he chose to save.
+TEST_F(MenusThatSaveTest, AMenuWithPagesInsideIsShutInTheLoadedGame) {
+	const NodePath page("../../Page");
+	const Ref<Resource> open =
+			state("Open", Array::make(shows(page), pauses(page)), Array::make(transition("shut", "Closing")));
+	open->set("sub_states",
+			Array::make(state("First", Array(), Array::make(transition("save", "Saving"))),
+					state("Saving", saving, Array::make(transition("FINISHED", "First")))));
+	Node *top = level_with_screen(), *panel = Object::cast_to<Node>(ClassDB::instantiate("Panel"));
+	panel->set_name("Page");
+	top->get_node<Node>("Screen")->add_child(panel);
+	put("Menu", top->get_node<Node>("Screen"), Vector2(),
+			design(Array::make(state("Shut", Array::make(shows(page, false)), Array::make(transition("open", "Open"))),
+					open, state("Closing", Array::make(resumes()), Array::make(transition("FINISHED", "Shut"))))));
+	enter(top);
+	send("Screen/Menu", "open");
+	send("Screen/Menu", "save");
+	load_the_next_day(LEVEL);
+	run(0.05);
+	EXPECT_EQ(state_of("Screen/Menu"), "Shut");
+	EXPECT_EQ(in_scene("Screen/Page")->get("visible"), Variant(false));
+	EXPECT_FALSE(tree->is_paused());
+}

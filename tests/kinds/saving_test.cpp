@@ -1316,7 +1316,9 @@ TEST_F(SavingScenesTest, ThePlayersDecideWhetherAllAreBeaten) {
 		bool can_save;
 	} cases[] = {{"player", "player", true}, {"player beaten", "player", true}, {"player", "beaten", true},
 			{"player beaten", "", false}, {"beaten", "", true}, {"player beaten", "player beaten", false},
-			{"player without a box", "beaten", true}, {"beaten", "beaten", false}};
+			{"player without a box", "beaten", true}, {"beaten", "beaten", false}, {"player beaten gone", "", false},
+			{"player beaten gone", "player", true}, {"player gone", "beaten", true},
+			{"beaten gone", "beaten gone", false}, {"beaten gone", "gone", true}};
 	const char *const path = "res://camp.tscn";
 	Node *camp = put("Camp");
 	put("Ann", camp, Vector2(), jumper);
@@ -1339,6 +1341,9 @@ TEST_F(SavingScenesTest, ThePlayersDecideWhetherAllAreBeaten) {
 			in_scene(name)->add_child(box);
 			if (is("beaten")) {
 				box->call("take_hit", 99.0);
+			}
+			if (is("gone")) {
+				memdelete(in_scene(name));
 			}
 		}
 		act(SAVING, doing(SAVE_THE_SCENE));

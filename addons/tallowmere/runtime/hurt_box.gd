@@ -4,8 +4,10 @@
 class_name SCHurtBox
 extends Node
 
+const CarryOver := preload("tallowmere_carry_over.gd")
 const Moves := preload("tallowmere_move.gd")
 const Senses := preload("senses.gd")
+const Visit := preload("tallowmere_visit.gd")
 const Warnings := preload("tallowmere_warnings.gd")
 
 # The group of all that have one right below them, so that a Hit Box needn't look through a level for them.
@@ -50,10 +52,20 @@ func _init() -> void:
 func _notification(what: int) -> void:
 	if what == NOTIFICATION_ENTER_TREE:
 		get_parent().add_to_group(HURTABLE)
+	elif what == NOTIFICATION_EXIT_TREE:
+		_note_that_player_goes()
 
 
 func _exit_tree() -> void:
 	_show_again()
+
+
+# Some games free a player who is beaten, and save before the game over.
+func _note_that_player_goes() -> void:
+	var keeper := machine()
+	var character := keeper.get_parent() if keeper else null
+	if character and (character.is_in_group(&"player") or CarryOver.travels(keeper)):
+		Visit.now.note_gone(character, is_beaten())
 
 
 ## The machine that keeps the health, or null.

@@ -7,6 +7,7 @@ extends RefCounted
 const CarryOver := preload("tallowmere_carry_over.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const Story := preload("tallowmere_story.gd")
+const Visit := preload("tallowmere_visit.gd")
 
 # On a player or companion who arrives: what brought him there from where the scene has him, as a transform.
 const BROUGHT := &"_tallowmere_brought"
@@ -21,6 +22,8 @@ const ARRIVING := &"_tallowmere_arriving"
 # The same for as long as the scene runs: whether he was seen as he arrived, and his process mode.
 const ARRIVED_AS := &"_tallowmere_arrived_as"
 
+# For so many seconds, what leads the player back is a door that he stands in, and later a fight against time.
+const FIRST_MOMENTS := 2.5
 # A companion this near to the player is beside him; and a step to the side. In pixels, or in metres.
 const BESIDE := {TYPE_VECTOR2: 64.0, TYPE_VECTOR3: 2.0}
 const ASIDE := {TYPE_VECTOR2: Vector2(32, 0), TYPE_VECTOR3: Vector3(1, 0, 0)}
@@ -196,6 +199,11 @@ static func _is_physical(node: Node) -> bool:
 	return node is PhysicsBody2D or node is PhysicsBody3D
 
 
+# First states may act before the player stands in it.
+static func is_arriving() -> bool:
+	return not Visit.now.arrival or Visit.now.arrival.time_left > 0.0
+
+
 static func has_arrived(scene: Node) -> bool:
 	return players_in(scene).any(func(player): return player.has_meta(BROUGHT))
 
@@ -240,6 +248,7 @@ static func forget_how_they_came(scene: Node) -> void:
 
 # Also in a loaded game. There a save point in which the player stands doesn't save again, either.
 static func let_stand_in_it(scene: Node, is_loaded := false) -> void:
+	Visit.now.arrival = scene.get_tree().create_timer(FIRST_MOMENTS, false)
 	var players := players_in(scene)
 	for player in players:
 		player.set_meta(ARRIVING, is_loaded)

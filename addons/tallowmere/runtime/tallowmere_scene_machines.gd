@@ -4,6 +4,11 @@ extends RefCounted
 const NotedValues := preload("tallowmere_noted_values.gd")
 const SceneMenus := preload("tallowmere_scene_menus.gd")
 const Stats := preload("tallowmere_stats.gd")
+const Visit := preload("tallowmere_visit.gd")
+
+# What a record says of a machine's states.
+const DOING := ["states", "around", "way", "outside_since", "actions", "came_from", "asked_by", "kept", "answers", "waits",
+		"gathered", "times", "paused_in", "ways", "behind_save", "death_missed_in", "is_to_begin"]
 
 
 # ---- For a record ----
@@ -15,6 +20,8 @@ static func note(machine: Node, about: Dictionary, path_of: Dictionary, turns_ba
 		about.is_to_begin = true
 		if machine._knows_values():
 			about.knows_values = true
+	elif Visit.now.coming_back.has(machine) and machine._core_is_coming_back():
+		about.merge(_doing_once_back(machine))
 	elif turns_back:
 		about.turned_back = true
 		var doing := SceneMenus.doing_on_return(machine)
@@ -122,8 +129,7 @@ static func go_on(machine: Node, about: Dictionary, nodes: Dictionary) -> bool:
 	return not states.is_empty() and not about.has("turned_back")
 
 
-# The machine that loads the scene stays in the state that does it, but what runs beside that comes back. False when nothing
-# does.
+# What runs beside the state that loads the scene comes back at once. False when nothing does.
 static func leave_beside(machine: Node, about: Dictionary) -> bool:
 	if not machine._core_leave_beside(_states_in(machine, about)):
 		return false
@@ -133,6 +139,72 @@ static func leave_beside(machine: Node, about: Dictionary) -> bool:
 
 static func go_on_beside(machine: Node, about: Dictionary, nodes: Dictionary) -> void:
 	machine._core_go_on_beside(_states_in(machine, about), _doing_in(about, nodes))
+
+
+# The state that loads the scene does the rest first. But one that waits for the player stays until he leads on from it.
+static func come_back_later(machine: Node, about: Dictionary, nodes: Dictionary) -> void:
+	var state: SCMachineState = machine._core_state_that_loads()
+	if not state or _waits_for_player(state):
+		return
+	var doing := _doing_in(about, nodes)
+	for part in doing.keys().filter(func(each): return not each in DOING):
+		doing.erase(part)
+	if not doing.has("is_to_begin"):
+		# An open menu is left as it is now, and its machines could never load again.
+		doing.get_or_add("states", [machine.initial_state.state_name])
+	var states := _states_in(machine, doing)
+	if not states.has(state) or is_left_over(machine):
+		Visit.now.coming_back[machine] = doing
+		machine._core_come_back_later(states)
+
+
+# Whether nothing leads on from the state in which the machine loads the scene.
+static func comes_back(machine: Node) -> bool:
+	var state: SCMachineState = machine._core_state_that_loads()
+	return state and not "FINISHED" in _events_heard_in(state) and not _waits_for_player(state)
+
+
+static func _events_heard_in(state: SCMachineState) -> Array:
+	return state.transitions.map(func(way): return String(way.event) if way else "")
+
+
+# "Press a key to go on", and what goes on after a moment.
+static func _waits_for_player(state: SCMachineState) -> bool:
+	var ways := _events_heard_in(state)
+	return state.actions.any(func(action):
+		return (action and not action.disabled and (action is SCEventOnInputAction or action is SCInputComboAction
+				or action is SCEventOnSignalAction or (action is SCCheckAction
+				and (action.condition is SCInputCondition or action.condition is SCTimeoutCondition)))
+				and Array(action.events_sent()).any(ways.has)))
+
+
+# The loaded game knows nothing of the machine, nor of what it is in.
+static func is_left_over(machine: Node) -> bool:
+	var node = Visit.now.left_over
+	return is_instance_valid(node) and (node == machine or node.is_ancestor_of(machine))
+
+
+static func come_back(machine: Node) -> void:
+	var doing: Dictionary = Visit.now.coming_back[machine]
+	Visit.now.coming_back.erase(machine)
+	if not machine._core_come_back_in_region(doing):
+		leave_states(machine, doing)
+		go_on(machine, doing, {})
+
+
+# A game that is saved until then has the machine where it goes.
+static func _doing_once_back(machine: Node) -> Dictionary:
+	var doing: Dictionary = machine._core_doing_beside()
+	doing.erase("way")
+	var then: Dictionary = Visit.now.coming_back[machine]
+	for part in then:
+		if doing.get(part) is Array:
+			doing[part] += then[part]
+		elif doing.get(part) is Dictionary:
+			doing[part].merge(then[part])
+		else:
+			doing[part] = then[part]
+	return doing
 
 
 static func _doing_in(about: Dictionary, nodes: Dictionary) -> Dictionary:

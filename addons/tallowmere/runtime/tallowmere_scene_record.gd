@@ -199,7 +199,7 @@ func _has_saved(machine: SCMachine) -> bool:
 
 # A night, or a "You win!" that saves and goes on by itself, is no menu: since its pause began, nobody has led the machine on.
 func _goes_on_in(pause: Dictionary) -> bool:
-	return _is_behind_save(pause.machine) and pause.machine._core_states_since(pause.since)
+	return not _turning_back.has(pause.machine) and pause.machine._core_has_saved_on(pause.since, _games)
 
 
 # The menu will be shut, but what machines outside of it wrote there is there, and its machines know what they knew.

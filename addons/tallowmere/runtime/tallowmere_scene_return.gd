@@ -13,6 +13,7 @@ const SceneMenus := preload("tallowmere_scene_menus.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const SceneTouches := preload("tallowmere_scene_touches.gd")
 const SceneTravellers := preload("tallowmere_scene_travellers.gd")
+const Visit := preload("tallowmere_visit.gd")
 
 # No machine is to save half of a scene.
 static var is_under_way := false
@@ -23,7 +24,7 @@ var _scene: Node
 var _record: Dictionary
 # From a saved game. Else the scene is entered again, and travellers aren't in its record.
 var _is_loaded := false
-# The machine that loads the scene stays in the state that does it. Null when that was in another scene.
+# The machine that loads the scene, which comes back last. Null when that was in another scene.
 var _asking: Node
 # Where the player arrives; empty where he stays.
 var _spot := &""
@@ -119,6 +120,18 @@ func _find_others() -> void:
 			_others[path] = machine
 
 
+# Called when the state that has loaded the scene has done all else.
+static func bring_back(machine: Node) -> void:
+	if SceneMachines.is_left_over(machine):
+		Visit.now.left_over.queue_free()
+		return
+	is_under_way = true
+	machine.set_paused(true)
+	SceneMachines.come_back(machine)
+	is_under_way = false
+	machine.set_paused(false)
+
+
 func _make(scene: Node, record: Dictionary) -> void:
 	_scene = scene
 	_record = record.duplicate(true)
@@ -143,6 +156,8 @@ func _go() -> void:
 		SceneNodes.settle(_node_at(path))
 	_show_places()
 	SceneTouches.know_again(_scene.get_tree(), _record.nodes, _nodes, _as_before + ([_asking] if _asking else []))
+	if _path_of_asking() != null:
+		SceneMachines.come_back_later(_asking, _about(_path_of_asking()), _nodes)
 
 
 # First all nodes are there that were, since all that follows goes by who is who. Before any of them goes, hands are emptied: it
@@ -170,8 +185,8 @@ func _leave_states() -> void:
 			SceneMachines.leave_states(machines[path], _about(path))
 	for path in _others:
 		SceneMachines.leave_states(_others[path], _record.others[path])
-	if is_instance_valid(_asking) and _nodes.find_key(_asking) != null:
-		_asking_comes_back = SceneMachines.leave_beside(_asking, _about(_nodes.find_key(_asking)))
+	if _path_of_asking() != null:
+		_asking_comes_back = SceneMachines.leave_beside(_asking, _about(_path_of_asking()))
 
 
 # Before the machines go on, since they look around as they enter their states. Things come into hands when all stand in their
@@ -186,7 +201,10 @@ func _make_all_as_it_was() -> void:
 	for path in _nodes if _is_loaded else {}:
 		OwnState.let_live(_node_at(path), _about(path))
 	SCPauseGameAction._keep_them_running()
-	for path in _machines():
+	var machines := _machines()
+	if _path_of_asking() != null and SceneMachines.comes_back(_asking):
+		machines[_path_of_asking()] = _asking
+	for path in machines:
 		SceneMenus.show_as_then(_about(path), _nodes)
 	_nodes.keys().map(_put_into_hand)
 	SceneLoot.put_back(_scene, _record.loot)
@@ -200,14 +218,9 @@ func _make_all_as_it_was() -> void:
 # As they are entered, states take the pointer, begin pictures anew and bring others along.
 func _put_back_what_states_change() -> void:
 	Outside.put_pointer_back(_record.outside)
-	var machines := _machines().merged(_others)
-	var notes: Dictionary = _record.nodes.merged(_record.others)
-	for path in machines:
-		if notes[path].has("paused_in"):
-			SCMachineBase.native_helper(&"pause_again", [machines[path], machines[path].find_state(notes[path].paused_in)])
 	# The machine that loads got its values before all nodes were there.
-	if is_instance_valid(_asking) and _nodes.find_key(_asking) != null:
-		SceneMachines.give_nodes(_asking, _about(_nodes.find_key(_asking)), _nodes)
+	if _path_of_asking() != null:
+		SceneMachines.give_nodes(_asking, _about(_path_of_asking()), _nodes)
 	for path in _nodes:
 		if is_instance_valid(_nodes[path]):
 			OwnState.catch_up(_nodes[path], _about(path))
@@ -292,7 +305,8 @@ func _end_later_pauses() -> void:
 		var machine: Node = pause.machine
 		var about := _about(path_of.get(machine, ""))
 		var open := SceneMenus.open_in(_scene, path_of, [machine])
-		if open.any(func(menu): return menu in _record.open_menus):
+		var is_back := machine == _asking and SceneMachines.comes_back(machine)
+		if not is_back and open.any(func(menu): return menu in _record.open_menus):
 			_record.open_menus += open
 			about.erase("states")
 			about.erase("seen")
@@ -354,6 +368,11 @@ func _everybody() -> Dictionary:
 
 func _about(path: String) -> Dictionary:
 	return _record.nodes.get(path, {})
+
+
+# Null when it isn't in the scene.
+func _path_of_asking() -> Variant:
+	return _nodes.find_key(_asking) if is_instance_valid(_asking) else null
 
 
 func _is_in_open_menu(path: String) -> bool:
@@ -520,15 +539,18 @@ func _parent_at(path: String) -> Node:
 	return above if above == _scene or (above and _scene.is_ancestor_of(above)) else null
 
 
-# Frees the node, unless the machine that loads the scene is in it.
+# Frees the node. One with the machine that loads the scene, such as a game over that has come since, goes when that is done.
 func _take_out(node: Variant) -> void:
 	if not is_instance_valid(node) or not node.is_inside_tree():
 		return
-	if not _asking or (node != _asking and not node.is_ancestor_of(_asking)):
-		SCPauseGameAction._end_pause_of(node)
-		node.get_parent().remove_child(node)
-		if is_instance_valid(node):
-			node.queue_free()
+	SCPauseGameAction._end_pause_of(node)
+	if _asking and (node == _asking or node.is_ancestor_of(_asking)):
+		Visit.now.left_over = Visit.now.left_over if is_instance_valid(Visit.now.left_over) else node
+		node.set_meta(SceneNodes.GOES, node.get_instance_id())
+		return
+	node.get_parent().remove_child(node)
+	if is_instance_valid(node):
+		node.queue_free()
 
 
 # The scene's own nodes that went since, and what the game had made, are made again.

@@ -48,14 +48,16 @@
 #       a pause menu with a Save button                        a night that pauses the game, saves, and goes on by itself
 #   A choice that pauses the game is asked again when another machine waits for it (tallowmere_scene_menus.gd).
 #       three cards as a reward                                a shop that the player has opened
-#   While all players are beaten, the older saved game stays.
+#   While all players are beaten, or the last one has gone so, the older saved game stays.
 #       a checkpoint beside the pit                            a trainer whose pet has fallen
+#   Whoever loads the scene is back where he was saved, too, once his state has done the rest (tallowmere_scene_machines.gd).
+#       "Try again", with a fade                               "Press a key to go on"
 #   A level that looks as it begins whether there is something to load for it means only itself.
 #       a dungeon with a save of its own                       a loading screen, and a program that continues as it begins
 #   The Change Scene of a machine that loads a game only lends that its fade (tallowmere_scene_changer.gd).
 #       "Continue", which goes on to "New game"                a load that has failed
 #   Whoever has just arrived in a doorway isn't led back by it (way_back.cpp, system_events.cpp).
-#       a spot in the doorway                                  "Press E", and a film that leads to a third scene
+#       a spot in the doorway                                  "Press E", and a fight against time
 #   Whoever was beside the player comes along, and stands beside him (tallowmere_doorway.gd).
 #       a dog                                                  a guard who is at home in that scene
 #   A traveller who isn't known there gets what another one has left (tallowmere_story.gd).
@@ -143,12 +145,14 @@ static func _save_again_if_early(scene: Node, save_it: Callable) -> void:
 		save_it.call_deferred()
 
 
-# Those in the group "player" decide, all of them, and others only where there is none.
+# Those in the group "player" decide, all of them, and others only where there is none. Where none is left, the last one does.
 static func _are_players_beaten(scene: Node) -> bool:
 	var all := Doorway.players_in(scene)
 	var players := all.filter(func(each): return each.is_in_group(&"player"))
+	if not players and Visit.now.went_beaten.has(true):
+		return Visit.now.went_beaten[true]
 	var deciding := players if players else all
-	return deciding and deciding.all(SCHurtBox.has_fallen)
+	return deciding.all(SCHurtBox.has_fallen) if deciding else Visit.now.went_beaten.get(false, false)
 
 
 static func is_putting_back() -> bool:
@@ -189,6 +193,7 @@ static func load_into(machine: Node, path: String) -> bool:
 		load(SCENE_CHANGER).go_into_saved(machine, record, _put_into_new.bind(record, machine, path))
 		return true
 	load(SCENE_CHANGER).stay(machine)
+	machine._core_note_load()
 	Story.put_back(record, scene)
 	if is_same(scene, Visit.now.coming):
 		Visit.now.coming = null
@@ -234,6 +239,7 @@ static func _put_back(scene: Node, record: Dictionary, machine: Node, path: Stri
 	var leading_out := LeadingOut.machines()
 	load(SCENE_CHANGER).call_off()
 	SceneReturn.load_into(scene, record, machine)
+	Visit.now.went_beaten.clear()
 	# Only the machine that loads is still on the way out.
 	LeadingOut.take_ways_on(leading_out)
 	_ends[path] = SceneRecord.end_of(scene)

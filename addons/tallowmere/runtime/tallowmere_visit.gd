@@ -19,6 +19,14 @@ var saved_early: Array[Callable] = []
 
 # Whether there has been a player at any time.
 var had_players := false
+# Whether the last one who has gone was beaten: of the group "player" (true), and of the other travellers (false).
+var went_beaten := {}
+# The first moments after a player has arrived.
+var arrival: SceneTreeTimer
+# Machines that have loaded the scene, and do the rest in their states -> what they go on with then.
+var coming_back := {}
+# What came after the game was saved, and holds such a machine.
+var left_over: Node
 
 # ---- Saved games ----
 
@@ -36,6 +44,12 @@ var leads_on := []
 var leading_out := {}
 # The pauses that Change Scene has ended on the way.
 var ended_pauses := []
+
+
+func note_gone(player: Node, is_beaten: bool) -> void:
+	var running := instance_from_id(scene) as Node
+	if running and running.is_ancestor_of(player):
+		went_beaten[player.is_in_group(&"player")] = is_beaten
 
 
 static func begin(in_scene: Node) -> void:

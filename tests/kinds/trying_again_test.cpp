@@ -1,0 +1,145 @@
+// Who loads the running scene, such as a hero with "Try again", is back where he was saved, like all others.
+#include "saves_stage.h"
+
+using namespace stage;
+
+namespace {
+
+class TryingAgainTest : public SavingScenesTest {
+protected:
+	static constexpr const char *LEVEL = "res://level.tscn";
+
+	static Ref<Resource> loads() { return make(SAVING, {{"what", LOAD_THE_SCENE}}); }
+	static Ref<Resource> waits(double p_seconds) { return make("SCWaitAction", {{"seconds", p_seconds}}); }
+	void enter(Node *p_level) {
+		change(TITLE);
+		std::erase_if(files, [](const Ref<PackedScene> &each) { return each->get_path() == LEVEL; });
+		file(LEVEL, p_level);
+		change(LEVEL);
+	}
+	void save() { memdelete(act(SAVING, doing(SAVE_THE_SCENE))); }
+	String states_of(const char *p_path) const {
+		const Array states = machine_in(in_scene(p_path))->call("active_states");
+		PackedStringArray names;
+		for (int64_t i = 0; i < states.size(); i++) {
+			names.push_back(states[i].stringify());
+		}
+		return String(" ").join(names);
+	}
+};
+
+} // namespace
+
+TEST_F(TryingAgainTest, OnceHisStateHasDoneAllElse) {
+	const Ref<Resource> moves = make("SCSetVariableAction",
+								{{"variable_name", "way"}, {"operation", 1}, {"value", 1}, {"run_mode", 1}}),
+						hears_key = make("SCEventOnInputAction", {{"input_action", "Key: R"}, {"event_name", "on"}}),
+						asks_time = make("SCCheckAction",
+								{{"condition", make("SCTimeoutCondition", {{"seconds", 0.3}})}, {"true_event", "on"},
+										{"run_mode", 1}});
+	const struct {
+		const char *how;
+		Array actions, ways;
+		const char *at_once, *later;
+	} cases[] = {
+			{"nothing else", Array::make(loads()), Array(), "Jumping", "Jumping"},
+			{"it waits", Array::make(loads(), waits(0.3)), Array(), "Trying", "Jumping"},
+			{"it moves for ever", Array::make(moves, loads()), Array(), "Jumping", "Jumping"},
+			{"it leads on", Array::make(loads()), Array::make(transition("FINISHED", "Standing")), "Standing",
+					"Standing"},
+			{"a key leads on", Array::make(loads(), hears_key), Array::make(transition("on", "Standing")), "Trying",
+					"Trying"},
+			{"time leads on", Array::make(loads(), asks_time), Array::make(transition("on", "Standing")), "Trying",
+					"Standing"},
+			{"no way on for the key", Array::make(loads(), hears_key), Array(), "Jumping", "Jumping"},
+	};
+	for (const auto &[how, actions, ways, at_once, later] : cases) {
+		SCOPED_TRACE(how);
+		Node *top = put("Level");
+		put("Hero", top, Vector2(1, 1),
+				design(Array::make(state("Standing", Array(),
+										   Array::make(transition("jump", "Jumping"), transition("die", "Trying"))),
+							   state("Jumping", Array(), Array::make(transition("land", "Standing"))),
+							   state("Trying", actions, ways)),
+						Array::make(variable("way", 0))));
+		enter(top);
+		send("Hero", "jump");
+		save();
+		for (int time = 0; time < 2; time++) {
+			if (state_of("Hero") == "Jumping") {
+				send("Hero", "land");
+			}
+			in_scene("Hero")->set("position", Vector2(9, 9));
+			send("Hero", "die");
+			EXPECT_EQ(state_of("Hero"), at_once);
+			EXPECT_EQ(place_of("Hero"), Vector2(1, 1));
+			run(0.5);
+			EXPECT_EQ(state_of("Hero"), later);
+			if (String(later) == "Trying") {
+				break;
+			}
+		}
+	}
+}
+
+// What runs beside that doesn't wait for it, and a game that is saved meanwhile knows where he goes.
+TEST_F(TryingAgainTest, OfPartsBesideEachOtherOnlyOneWaits) {
+	const auto region = [](const Array &states) {
+		const Ref<Resource> made = make("SCMachineParallelState");
+		made->set("states", states);
+		return made;
+	};
+	const Ref<Resource> playing = state("Playing", Array());
+	playing->set("parallel_states",
+			Array::make(region(Array::make(state("Ground", Array(), Array::make(transition("jump", "Air"))),
+								state("Air", Array(), Array::make(transition("land", "Ground"))))),
+					region(Array::make(state("Alive", Array(), Array::make(transition("die", "Trying"))),
+							state("Trying", Array::make(loads(), waits(0.3)))))));
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), design(Array::make(playing)));
+	enter(top);
+	send("Hero", "jump");
+	save();
+	send("Hero", "land");
+	send("Hero", "die");
+	EXPECT_EQ(states_of("Hero"), "Playing Air Trying");
+	send("Hero", "land");
+	save();
+	send("Hero", "jump");
+	run(0.5);
+	EXPECT_EQ(states_of("Hero"), "Playing Air Alive");
+	load_the_next_day(LEVEL);
+	EXPECT_EQ(states_of("Hero"), "Playing Ground Alive");
+}
+
+TEST_F(TryingAgainTest, AGameOverThatHasComeSinceGoes) {
+	for (const bool is_asked : {true, false}) {
+		const Ref<Resource> tries = state("Trying",
+				Array::make(waits(0.1), make(SAVING, {{"what", LOAD_THE_SCENE}, {"wait_for_previous", true}})));
+		const Ref<Resource> over = file(is_asked ? "res://over.tscn" : "res://later.tscn",
+				put("Over", nullptr, Vector2(),
+						design(is_asked ? Array::make(
+												  state("Asking", Array(), Array::make(transition("again", "Trying"))),
+												  tries)
+										: Array::make(tries))));
+		Node *top = put("Level");
+		put("Hero", top, Vector2(),
+				design(Array::make(state("Standing", Array(), Array::make(transition("die", "Dead"))),
+						state("Dead",
+								Array::make(make("SCInstantiateAction",
+										{{"scene", over}, {"parent_path", NodePath("../..")}}))))));
+		enter(top);
+		save();
+		for (int time = 0; time < 2; time++) {
+			send("Hero", "die");
+			run(0.05);
+			ASSERT_NE(in_scene("Over"), nullptr) << is_asked;
+			if (is_asked) {
+				send("Over", "again");
+			}
+			run(0.3);
+			EXPECT_EQ(in_scene("Over"), nullptr) << is_asked;
+			EXPECT_EQ(state_of("Hero"), "Standing") << is_asked;
+		}
+	}
+}
