@@ -6,6 +6,7 @@
 #include "script_stage.hpp"
 
 #include "common/nodes.h"
+#include "design/editor_side.h"
 #include "sc_action.h"
 #include "sc_machine.h"
 
@@ -242,6 +243,21 @@ TEST_F(EditorSideTest, HelpSaysWhatSettingsAreFor) {
 			ADD_FAILURE() << text.substr(at - 130, 180).utf8().get_data();
 		}
 	}
+}
+
+TEST_F(EditorSideTest, OffersInputsAndSaysHowTheyAreWritten) {
+	ProjectSettings *project = ProjectSettings::get_singleton();
+	project->set_setting("input/leap", Dictionary());
+	const Ref<Resource> listen = make("SCEventOnInputAction");
+	edit_machine_on(memnew(Node2D), {{"template", design(Array::make(state("Only", Array::make(listen))))}});
+	const String names = property_of(listen.ptr(), "input_action")["hint_string"];
+	for (const char *name :
+			{"leap", "ui_cancel", "Key: Escape", "Mouse: Left Button", "Pad: Start", "Any Key or Button"}) {
+		EXPECT_TRUE(names.split(",").has(name)) << name;
+	}
+	EXPECT_FALSE(names.contains("ui_text")) << "nobody plays with those";
+	project->clear("input/leap");
+	EXPECT_NE(docs_as_xml().find("or Any Key or Button. Write a key as in Key: F5"), std::string::npos);
 }
 
 TEST_F(EditorSideTest, AFeelIsUndoneWithItsNumbers) {
@@ -596,9 +612,9 @@ TEST_F(EditorSideTest, NamesButtonsThatThePauseStops) {
 	const Ref<Resource> pausing = state("Paused", Array(),
 								Array::make(transition("resume", "Playing"), transition("pause", "Playing"),
 										transition("quit", "Title"))),
-						pauser = design(Array::make(
-								state("Playing", Array(), Array::make(transition("pause", "Paused"))), pausing,
-								state("Title", Array())));
+						pauser = design(
+								Array::make(state("Playing", Array(), Array::make(transition("pause", "Paused"))),
+										pausing, state("Title", Array())));
 	const Ref<Resource> button = design(Array::make(state("Ready", Array())));
 	Control *menu = nullptr;
 	const auto add = [&](Node *p_to, const Ref<Resource> &p_template) {
