@@ -237,7 +237,6 @@ TEST_F(InputNamesTest, EventOnInputHearsTapsAndHolds) {
 }
 
 TEST_F(InputNamesTest, TellsOnceOfANameThatNothingHas) {
-	root->set_name("Screen");
 	const std::pair<Ref<Resource>, const char *> cases[] = {
 			{make("SCEventOnInputAction", {{"input_action", "Tab"}}), "Tab, Key: Tab"},
 			{make("SCEventOnInputAction", {{"input_action", "pause the game"}}), "pause the game, Key: Escape"},
@@ -253,10 +252,9 @@ TEST_F(InputNamesTest, TellsOnceOfANameThatNothingHas) {
 			memdelete(machine);
 		}
 		const String name = String(told).get_slice(", ", 0), key = String(told).get_slice(", ", 1);
-		const String text =
-				vformat("The machine on Screen waits for the input %s, which is no key, no button and no input "
-						"action in Project Settings. Write a key like this: %s.",
-						name, key);
+		const String text = vformat("The machine on %s waits for the input %s, which is no key, no button and no input "
+									"action in Project Settings. Write a key like this: %s.",
+				root->get_name(), name, key);
 		EXPECT_EQ(warnings, *told ? std::vector<std::string>{text.utf8().get_data()} : std::vector<std::string>());
 	}
 }

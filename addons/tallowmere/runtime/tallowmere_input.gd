@@ -160,12 +160,14 @@ static func tell_of_unknown(name: StringName) -> void:
 	if name.is_empty() or name == ANY or _unknown.has(name):
 		return
 	_unknown[name] = true
-	# The machine that asks is just being called.
-	var asking := Array(SCMachine.machines_in_the_scene()).filter(
-			func(machine: SCMachine) -> bool: return machine.still_here())
+	var who := "Somebody"
+	for machine in SCMachine.machines_in_the_scene():
+		# The one that asks is just being called.
+		if machine.still_here() and machine.target:
+			who = "The machine on %s" % machine.target.name
+	var key := KEY + (name if Names.event_of(KEY + name) else &"Escape")
 	Warnings.say("%s waits for the input %s, which is no key, no button and no input action in Project Settings. Write a "
-			% ["The machine on %s" % asking[-1].get_parent().name if asking else "A script", name]
-			+ "key like this: %s." % (KEY + (name if Names.event_of(KEY + name) else &"Escape")))
+			% [who, name] + "key like this: %s." % key)
 
 
 # ---- Thumbs that steer ----
