@@ -6,6 +6,7 @@
 #include "script_stage.hpp"
 
 #include "common/nodes.h"
+#include "design/editor_side.h"
 #include "sc_action.h"
 #include "sc_machine.h"
 
@@ -244,6 +245,21 @@ TEST_F(EditorSideTest, HelpSaysWhatSettingsAreFor) {
 	}
 }
 
+TEST_F(EditorSideTest, OffersInputsAndSaysHowTheyAreWritten) {
+	ProjectSettings *project = ProjectSettings::get_singleton();
+	project->set_setting("input/leap", Dictionary());
+	const Ref<Resource> listen = make("SCEventOnInputAction");
+	edit_machine_on(memnew(Node2D), {{"template", design(Array::make(state("Only", Array::make(listen))))}});
+	const String names = property_of(listen.ptr(), "input_action")["hint_string"];
+	for (const char *name :
+			{"leap", "ui_cancel", "Key: Escape", "Mouse: Left Button", "Pad: Start", "Any Key or Button"}) {
+		EXPECT_TRUE(names.split(",").has(name)) << name;
+	}
+	EXPECT_FALSE(names.contains("ui_text")) << "nobody plays with those";
+	project->clear("input/leap");
+	EXPECT_NE(docs_as_xml().find("or Any Key or Button. Write a key as in Key: F5"), std::string::npos);
+}
+
 TEST_F(EditorSideTest, AFeelIsUndoneWithItsNumbers) {
 	const Ref<Resource> walk = make("SCMoveCharacterAction", {{"acceleration", 3.0}, {"fastest_fall", 9.0}});
 	editor->call("edit_resource", walk);
@@ -472,11 +488,15 @@ TEST_F(EditorSideTest, AllMachinesWithATemplateHearOfItsChange) {
 	idle();
 	EXPECT_TRUE(asked.has(first)) << "it may use that name without sharing the value";
 
-	first->set("template", design(Array::make(state("Paused", Array::make(make("SCPauseGameAction"))))));
-	asked.clear();
-	change("default_value", 2);
-	idle();
-	EXPECT_TRUE(asked.has(first)) << "another machine may end its pause now";
+	Node *button = Object::cast_to<Node>(ClassDB::instantiate("Button"));
+	level->add_child(button);
+	button->set_owner(level);
+	for (const bool is_new : {true, false}) {
+		asked.clear();
+		change("default_value", is_new);
+		idle();
+		EXPECT_EQ(asked.has(first), is_new) << "it may pause the game and wait for the button";
+	}
 	level->get_tree()->disconnect("node_configuration_warning_changed", note);
 }
 
@@ -580,65 +600,61 @@ TEST_F(EditorSideTest, NamesVariablesThatOnlyLackIsGlobal) {
 	}
 }
 
-// A menu whose buttons stand still with the game, and a game that stays frozen.
-TEST_F(EditorSideTest, NamesPausesThatNobodyCanEnd) {
+// A menu whose buttons stand still with the game.
+TEST_F(EditorSideTest, NamesButtonsThatThePauseStops) {
 	const auto pause = [](const char *p_keeps = "") {
 		return make("SCPauseGameAction", {{"keep_running_path", NodePath(p_keeps)}});
 	};
 	const Variant resume = make("SCPauseGameAction", {{"what", 1}}),
-				  tell = make("SCSendEventAction", {{"event_name", "resume"}}),
-				  to_title = make("SCChangeSceneAction", {{"scene_path", "res://title.tscn"}});
-	const Ref<Resource> died = make("SCSendEventAction", {{"event_name", "died"}}),
-						hears = make("SCEventOnSignalAction",
-								{{"node_path", NodePath("../Menu/Continue")}, {"signal_name", "pressed"},
-										{"event_name", "resume"}});
-	const auto brings = [](const Variant &p_action) {
-		Node *game_over = memnew(Node), *its = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
-		game_over->add_child(its);
-		its->set("template", design(Array::make(state("Over", Array::make(p_action)))));
-		return make("SCInstantiateAction", {{"scene", packed(game_over)}});
-	};
-	const Ref<Resource> pausing = state("Paused", Array(), Array::make(transition("resume", "Playing"))),
-						pauser = design(Array::make(
-								state("Playing", Array(), Array::make(transition("pause", "Paused"))), pausing));
+				  tell = make("SCSendEventAction", {{"event_name", "resume"}});
+	const Ref<Resource> hears = make("SCEventOnSignalAction",
+			{{"node_path", NodePath("../Menu/Continue")}, {"signal_name", "pressed"}, {"event_name", "resume"}});
+	const Ref<Resource> pausing = state("Paused", Array(),
+								Array::make(transition("resume", "Playing"), transition("pause", "Playing"),
+										transition("quit", "Title"))),
+						pauser = design(
+								Array::make(state("Playing", Array(), Array::make(transition("pause", "Paused"))),
+										pausing, state("Title", Array())));
 	const Ref<Resource> button = design(Array::make(state("Ready", Array())));
 	Control *menu = nullptr;
+	const auto add = [&](Node *p_to, const Ref<Resource> &p_template) {
+		Node *added = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
+		added->set("template", p_template);
+		p_to->add_child(added);
+		own_all_below(menu->get_parent(), menu->get_parent());
+	};
+	const auto add_to_screen = [&](const char *p_event) {
+		Node *shown = Object::cast_to<Node>(ClassDB::instantiate("Button"));
+		shown->set_name("Shown");
+		menu->get_parent()->add_child(shown);
+		add(shown, design(Array::make(state("Up", Array::make(make("SCSendEventAction", {{"event_name", p_event}}))))));
+	};
 	const auto nothing_more = [] {};
 	const struct {
 		const char *what;
 		Array paused, pressed;
 		std::function<void()> prepare;
-		bool is_dead, is_frozen;
+		const char *dead;
 	} cases[] = {
-			{"the menu is forgotten", Array::make(pause()), Array::make(resume, tell), nothing_more, true, false},
-			{"the menu runs on", Array::make(pause("../Menu")), Array::make(resume, tell), nothing_more, false, false},
-			{"nobody resumes", Array::make(pause("../Menu")), Array::make(tell), nothing_more, false, true},
-			{"both", Array::make(pause()), Array::make(tell), nothing_more, true, true},
-			{"a menu that always runs", Array::make(pause()), Array::make(resume, tell),
-					[&] { menu->set_process_mode(Node::PROCESS_MODE_ALWAYS); }, false, false},
-			{"another machine keeps it running", Array::make(pause()), Array::make(resume, tell),
-					[&] {
-						Node *second = machine->duplicate();
-						machine->get_parent()->add_child(second);
-						second->set_owner(machine->get_parent());
-						second->set("template", design(Array::make(state("Playing", Array::make(pause("../Menu"))))));
-					},
-					false, false},
-			{"a button for something else", Array::make(pause()), Array::make(resume), nothing_more, false, false},
-			{"to the title", Array::make(pause("../Menu")), Array::make(to_title), nothing_more, false, false},
-			{"a scene that ends it", Array::make(pause(), brings(resume)), Array(), nothing_more, false, false},
-			{"a scene that doesn't", Array::make(pause("../Menu"), brings(tell)), Array::make(tell), nothing_more,
-					false, true},
-			{"a part of a game, which is told to go on", Array::make(pause()), Array(), nothing_more, false, false},
-			{"the machine waits for the button itself", Array::make(pause(), hears), Array(), nothing_more, true, true},
-			{"so it does, and the menu runs on", Array::make(pause("../Menu"), hears), Array(), nothing_more, false,
-					true},
-			{"a script", Array::make(pause()), Array(),
-					[&] { menu->set_script(compiled("extends Control\nfunc go_on(): get_tree().paused = false\n")); },
-					false, false},
-			{"a part of a game, which tells others", Array::make(pause(), died), Array(), nothing_more, false, false},
+			{"the menu is forgotten", Array::make(pause()), Array::make(resume, tell), nothing_more, "Continue"},
+			{"the menu runs on", Array::make(pause("../Menu")), Array::make(resume, tell), nothing_more, ""},
+			{"a menu that always runs", Array::make(pause()), Array::make(tell),
+					[&] { menu->set_process_mode(Node::PROCESS_MODE_ALWAYS); }, ""},
+			{"a script may keep it running", Array::make(pause()), Array::make(tell),
+					[&] { menu->set_script(compiled("extends Control\nfunc open(): process_mode = 3\n")); }, ""},
+			{"another machine keeps it running", Array::make(pause()), Array::make(tell),
+					[&] { add(menu->get_parent(), design(Array::make(state("On", Array::make(pause("../Menu")))))); },
+					""},
+			{"a button for something else", Array::make(pause()), Array::make(resume), nothing_more, ""},
+			{"the machine waits for the button itself", Array::make(pause(), hears), Array(), nothing_more, "Continue"},
+			{"so it does, and the menu runs on", Array::make(pause("../Menu"), hears), Array(), nothing_more, ""},
+			{"what has opened the menu rests behind it", Array::make(pause("../Menu")), Array::make(tell),
+					[&] { add_to_screen("pause"); }, ""},
+			{"nothing in the menu does the same", Array::make(pause("../Menu")), Array::make(tell),
+					[&] { add_to_screen("quit"); }, "Shown"},
+			{"there is no menu", Array::make(pause()), Array(), [&] { add_to_screen("pause"); }, "Shown"},
 	};
-	for (const auto &[what, paused, pressed, prepare, is_dead, is_frozen] : cases) {
+	for (const auto &[what, paused, pressed, prepare, dead] : cases) {
 		Node *level = memnew(Node2D), *go_on = Object::cast_to<Node>(ClassDB::instantiate("Button"));
 		menu = memnew(Control);
 		menu->set_name("Menu");
@@ -646,34 +662,18 @@ TEST_F(EditorSideTest, NamesPausesThatNobodyCanEnd) {
 		level->add_child(menu);
 		menu->add_child(go_on);
 		Ref<Resource>(button->get("initial_state"))->set("actions", pressed);
-		go_on->add_child(new_machine({{"template", button}}));
-		own_all_below(level, level);
+		add(go_on, button);
 		pausing->set("actions", paused);
 		edit_machine_on(level, {{"template", pauser}});
 		prepare();
+		idle();
 		PackedStringArray expected;
-		if (is_dead) {
-			expected.push_back(
-					"Paused: Pause Game stops Continue as well, so nobody can press it. Pick it, or the menu "
-					"that it is in, under Keep Running Path.");
-		}
-		if (is_frozen) {
-			expected.push_back(
-					"Paused: Pause Game stops the game, and nothing in this scene lets it go on. Add another "
-					"Pause Game where the pause ends, and pick Resume under its What.");
+		if (*dead) {
+			expected.push_back(vformat("Paused: Pause Game stops %s as well, so nobody can press it. Pick it, or the "
+									   "menu that it is in, under Keep Running Path.",
+					dead));
 		}
 		EXPECT_EQ(triangle(), expected) << what;
-	}
-}
-
-TEST_F(EditorSideTest, APlayerMayPauseForAMenuOfTheLevel) {
-	const Ref<Resource> playing = state("Playing", Array(), Array::make(transition("pause", "Paused"))),
-						paused = state("Paused", Array::make(make("SCPauseGameAction")),
-								Array::make(transition("FINISHED", "Playing")));
-	for (const char *root_class : {"Node2D", "CharacterBody2D"}) {
-		edit_machine_on(Object::cast_to<Node>(ClassDB::instantiate(root_class)),
-				{{"template", design(Array::make(playing, paused))}});
-		EXPECT_EQ(triangle().size(), root_class == std::string("Node2D")) << root_class;
 	}
 }
 

@@ -236,6 +236,29 @@ TEST_F(InputNamesTest, EventOnInputHearsTapsAndHolds) {
 	}
 }
 
+TEST_F(InputNamesTest, TellsOnceOfANameThatNothingHas) {
+	const std::pair<Ref<Resource>, const char *> cases[] = {
+			{make("SCEventOnInputAction", {{"input_action", "Tab"}}), "Tab, Key: Tab"},
+			{make("SCEventOnInputAction", {{"input_action", "pause the game"}}), "pause the game, Key: Escape"},
+			{make("SCGetInputVectorAction", {{"left_action", "Left"}}), "Left, Key: Left"},
+			{make("SCEventOnInputAction", {{"input_action", "Any Key or Button"}}), ""},
+			{make("SCGetInputVectorAction", {{"left_action", ""}, {"right_action", ""}}), ""},
+	};
+	for (const auto &[action, told] : cases) {
+		warnings.clear();
+		for (int times = 0; times < 2; times++) {
+			play(Array::make(action));
+			run(0.1);
+			memdelete(machine);
+		}
+		const String name = String(told).get_slice(", ", 0), key = String(told).get_slice(", ", 1);
+		const String text = vformat("The machine on %s waits for the input %s, which is no key, no button and no input "
+									"action in Project Settings. Write a key like this: %s.",
+				root->get_name(), name, key);
+		EXPECT_EQ(warnings, *told ? std::vector<std::string>{text.utf8().get_data()} : std::vector<std::string>());
+	}
+}
+
 TEST_F(InputNamesTest, APressCountsOnlyInsideItsArea) {
 	// Those who stand in this area are its children.
 	Node *area =

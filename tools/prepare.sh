@@ -37,9 +37,11 @@ build() {
 	(flock 9 && build_alone "$@") 9>"build/$1.lock"
 }
 build_alone() {
-	local folder=build/$1 options=$2 with="$2 ${engine:-}"
+	local folder=build/$1 options=$2 with="$2 ${engine:-} $PWD"
 	shift 2
 	if [ "$with" != "$(cat "$folder/built_with" 2>/dev/null)" ]; then
+		# It holds the folder's old path when that was moved.
+		rm -f "$folder/CMakeCache.txt"
 		cmake -S . -B "$folder" -G Ninja $options ${engine:+-DGODOT="$engine"} >"$folder.log" 2>&1 ||
 			fail "$(cat "$folder.log")"
 		echo "$with" >"$folder/built_with"

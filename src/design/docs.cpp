@@ -6,6 +6,7 @@
 
 #include "common/name_map.h"
 #include "design/editor_side.h"
+#include "design/naming.h"
 #include "design/settings.h"
 #include "sc_action.h"
 
@@ -347,6 +348,9 @@ static PackedStringArray untold_methods(const StringName &p_class, const SCNameT
 	return untold;
 }
 
+static constexpr const char *HOW_INPUTS_ARE_WRITTEN =
+		" Write a key as in Key: F5, and one input or another as in Key: E or Pad: Start.";
+
 std::string docs_as_xml() {
 	std::string xml;
 	const auto utf8 = [](const String &p_text) { return std::string(p_text.utf8().get_data()); };
@@ -366,7 +370,8 @@ std::string docs_as_xml() {
 			} else if (ClassDB::class_has_signal(class_name, name)) {
 				signals += "<signal name=\"" + utf8(name) + "\"><description>" + words + "</description></signal>";
 			} else {
-				members += "<member name=\"" + utf8(name) + "\" type=\"\">" + words + "</member>";
+				members += "<member name=\"" + utf8(name) + "\" type=\"\">" + words +
+						(names_input_action(name) ? HOW_INPUTS_ARE_WRITTEN : "") + "</member>";
 			}
 		}
 		if (!texts.contains("")) {

@@ -111,8 +111,9 @@ private:
 	/// One that was opened by itself, or lies in another.
 	mutable uint64_t shown_template = 0;
 	bool learns_later = false;
-	/// The names of the scene's global variables.
+	/// What many machines of the scene may have to do with: its global variables, and its buttons.
 	PackedStringArray known_shared;
+	std::vector<SceneButton> known_buttons;
 
 	void learn_shown_design() const {
 		Object *machine = ObjectDB::get_instance(shown_machine);
@@ -166,12 +167,12 @@ private:
 		const Object *shown = design_of(ObjectDB::get_instance(shown_machine));
 		Node *scene = EditorInterface::get_singleton()->get_edited_scene_root();
 		const PackedStringArray shared = names_shared_in(scene);
-		const bool concerns_all = std::exchange(known_shared, shared) != shared;
+		const std::vector<SceneButton> buttons = buttons_in(scene);
+		const bool is_shared_anew = std::exchange(known_shared, shared) != shared,
+				   has_other_buttons = std::exchange(known_buttons, buttons) != buttons;
 		const Array machines = machines_in(scene);
 		for (SCMachineBase *machine : live_in<SCMachineBase>(machines)) {
-			// Whether a pause can be ended is up to the others.
-			const Object *design = design_of(machine);
-			if (concerns_all || design == shown || pauses_game(states_of(design))) {
+			if (is_shared_anew || has_other_buttons || design_of(machine) == shown) {
 				machine->update_configuration_warnings();
 			}
 		}

@@ -5,6 +5,7 @@
 #include "design/state.h"
 
 class SCMachineAction;
+struct SceneButton;
 
 /// Whether the action goes on until its state is left.
 bool never_finishes(const SCMachineAction *p_action);
@@ -39,11 +40,10 @@ void add_unknown_faults(const Array &p_all_states, const Array &p_variables, con
 void add_question_faults(const Array &p_all_states, const Array &p_variables, const Object *p_design, Node *p_scene,
 		PackedStringArray &r_faults);
 
-/// Whether Pause Game stands in one of the states.
-bool pauses_game(const Array &p_all_states);
-/// Adds the pauses that nobody can end.
-void add_pause_faults(const Node *p_machine, const Array &p_all_states, const Object *p_design, Node *p_scene,
-		PackedStringArray &r_faults);
+/// The buttons of a scene, as neighbours.h tells them.
+std::vector<SceneButton> find_buttons(Node *p_scene);
+/// Adds the pauses that stop a button which they wait for.
+void add_pause_faults(const Node *p_machine, const Array &p_all_states, Node *p_scene, PackedStringArray &r_faults);
 
 /// Adds a first state that was made by itself, where one of the list was meant.
 void add_first_state_faults(const Array &p_listed, const SCMachineState *p_first, PackedStringArray &r_faults);

@@ -21,5 +21,6 @@ inline bool names_state(const StringName &p_setting) {
 	return p_setting == SC_NAME("to_state") || p_setting == SC_NAME("state_name");
 }
 inline bool names_input_action(const StringName &p_setting) {
-	return p_setting.ends_with("_action") || p_setting.ends_with("_input") || p_setting.ends_with("_while_held");
+	return p_setting.ends_with("_action") || p_setting.ends_with("_input") || p_setting.ends_with("_while_held") ||
+			p_setting == SC_NAME("button") || p_setting == SC_NAME("inputs");
 }

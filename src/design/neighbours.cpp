@@ -44,6 +44,7 @@ struct Scene {
 	uint64_t id = 0, frame = 0;
 	PackedStringArray shared = {};
 	std::unordered_map<uint64_t, Deeds> designs = {};
+	std::optional<std::vector<SceneButton>> buttons = {};
 };
 
 } // namespace
@@ -79,6 +80,14 @@ static Scene &look_through(Node *p_scene) {
 }
 
 const PackedStringArray &names_shared_in(Node *p_scene) { return look_through(p_scene).shared; }
+
+const std::vector<SceneButton> &buttons_in(Node *p_scene) {
+	std::optional<std::vector<SceneButton>> &buttons = look_through(p_scene).buttons;
+	if (!buttons) {
+		buttons = p_scene ? find_buttons(p_scene) : std::vector<SceneButton>();
+	}
+	return *buttons;
+}
 
 Array states_of(const Object *p_design) {
 	return SCMachineTemplate::states_to_run(p_design->get(SC_NAME("states")),

@@ -6,6 +6,9 @@
 #include <godot_cpp/classes/script.hpp>
 #include <godot_cpp/variant/array.hpp>
 
+#include <map>
+#include <vector>
+
 using namespace godot;
 
 /// The scene that is being edited; null when the machine isn't in the tree, or is null itself.
@@ -21,6 +24,17 @@ PackedStringArray events_sent_in(const Array &p_all_states);
 bool is_in_script(const String &p_text, const Ref<Script> &p_script);
 /// Whether such a script names the variable or the event, and so may write or send it.
 bool has_script_with(const Object *p_object, const String &p_name);
+
+/// A button, whose press may lead others on.
+struct SceneButton {
+	uint64_t id = 0;
+	/// Or may do so, as far as one can see.
+	bool runs_in_pause = false;
+	/// By the machines on it: the events that they send.
+	std::map<uint64_t, PackedStringArray> sent = {};
+	bool operator==(const SceneButton &) const = default;
+};
+const std::vector<SceneButton> &buttons_in(Node *p_scene);
 
 /// The names of all global variables that the machines of a scene declare.
 const PackedStringArray &names_shared_in(Node *p_scene);

@@ -5,6 +5,7 @@
 // change the list, and the field would lose its focus.
 #include "design/shown_design.h"
 
+#include "common/addon_script.h"
 #include "common/by_object.h"
 #include "common/names.h"
 #include "design/event.h"
@@ -16,6 +17,8 @@
 #include "design/transition.h"
 #include "design/variable.h"
 #include "sc_action.h"
+
+#include <godot_cpp/classes/project_settings.hpp>
 
 #include <map>
 #include <utility>
@@ -78,6 +81,34 @@ static void gather_names(
 	offered() = {comma.join(states), comma.join(events), comma.join(variables), comma.join(heard)};
 }
 
+/// Long to gather, and asked for by few actions after each change, which empties it.
+static String &offered_inputs() {
+	static auto *const names = new String;
+	return *names;
+}
+
+/// The project's own input actions, the engine's that are for players, which have one word, and keys and buttons.
+static String gather_inputs() {
+	static SCAddonScript script("tallowmere_input_names.gd");
+	PackedStringArray own, built_in;
+	const TypedArray<Dictionary> settings = ProjectSettings::get_singleton()->get_property_list();
+	for (const Variant &each : settings) {
+		const String setting = Dictionary(each)["name"], name = setting.trim_prefix("input/");
+		if (setting == name) {
+			continue;
+		}
+		if (!name.begins_with("ui_")) {
+			add_name(own, name);
+		} else if (name.count("_") == 1) {
+			add_name(built_in, name);
+		}
+	}
+	own.append_array(built_in);
+	own.append_array(script.call(SC_NAME("names_to_pick")));
+	own.push_back("Any Key or Button");
+	return String(",").join(own);
+}
+
 void offer_names(PropertyInfo &r_property) {
 	if (r_property.type != Variant::STRING_NAME || r_property.hint != PROPERTY_HINT_NONE ||
 			offered().events.is_empty()) {
@@ -85,8 +116,11 @@ void offer_names(PropertyInfo &r_property) {
 	}
 	const StringName &name = r_property.name;
 	if (names_input_action(name)) {
-		r_property.hint = PROPERTY_HINT_INPUT_NAME;
-		r_property.hint_string = "loose_mode";
+		if (offered_inputs().is_empty()) {
+			offered_inputs() = gather_inputs();
+		}
+		r_property.hint = PROPERTY_HINT_ENUM_SUGGESTION;
+		r_property.hint_string = offered_inputs();
 		return;
 	}
 	const String *names = names_state(name) ? &offered().states
@@ -236,6 +270,7 @@ void leave_out_given_name(const Resource *p_resource, PropertyInfo &r_property) 
 void learn_design(Object *p_design, const Array &p_states, const Node *p_machine) {
 	shown_machine = p_machine ? p_machine->get_instance_id() : 0;
 	names_of_nodes().clear();
+	offered_inputs() = String();
 	gather_names(p_design, p_states, p_machine ? edited_target(p_machine) : nullptr,
 			names_shared_in(edited_scene_with(p_machine)));
 

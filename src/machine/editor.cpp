@@ -55,7 +55,7 @@ PackedStringArray SCMachine::_get_configuration_warnings() const {
 	others.append_array(names_shared_in(scene));
 	add_unknown_faults(all, declared, others, faults);
 	add_question_faults(all, declared, whose, scene, faults);
-	add_pause_faults(this, all, whose, scene, faults);
+	add_pause_faults(this, all, scene, faults);
 	add_scene_faults(all, scene ? scene->get_scene_file_path() : String(), own, faults);
 	return faults;
 }

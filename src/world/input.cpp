@@ -176,6 +176,11 @@ static std::optional<real_t> push_along(const StringName &p_less, const StringNa
 		return is_heard(action) ? Input::get_singleton()->get_action_raw_strength(action) : 0;
 	};
 	const StringName less = input_action_for(p_less), more = input_action_for(p_more);
+	for (const auto &[name, action] : {std::pair(p_less, less), std::pair(p_more, more)}) {
+		if (action.is_empty() && !name.is_empty()) {
+			ask_script(SC_NAME("tell_of_unknown"), name);
+		}
+	}
 	return less.is_empty() || more.is_empty() ? std::nullopt : std::optional<real_t>(push(more) - push(less));
 }
 

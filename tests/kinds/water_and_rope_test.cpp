@@ -168,7 +168,6 @@ TEST_F(WaterAndRopeTest, InTheWaterNothingPulls) {
 	frames(120);
 	EXPECT_EQ(heard()[0], "out");
 	Input::get_singleton()->action_release("rise");
-	InputMap::get_singleton()->erase_action("rise");
 
 	// Whatever ends it gives the weight back: the water goes, or the state is left with the settings changed.
 	body->set_position(Vector2(0, 100));
@@ -191,6 +190,7 @@ TEST_F(WaterAndRopeTest, InTheWaterNothingPulls) {
 	frames(1);
 	EXPECT_EQ(weight(), 0.5);
 	EXPECT_FALSE(body->has_meta("tallowmere_weight_out_of_water"));
+	InputMap::get_singleton()->erase_action("rise");
 }
 
 TEST_F(WaterAndRopeTest, WhoRisesComesToRestHalfOutOfTheWater) {

@@ -9,6 +9,7 @@ extends RefCounted
 const Names := preload("tallowmere_input_names.gd")
 const Controls := preload("tallowmere_controls.gd")
 const Presses := preload("tallowmere_presses.gd")
+const Warnings := preload("tallowmere_warnings.gd")
 
 const KEY := Names.KEY
 const MOUSE := Names.MOUSE
@@ -47,6 +48,9 @@ static var _pressed_at := {}
 static var _pressed_in := {}
 
 static var _pads_accept := false
+
+# The names that mean nothing, of which the designer was told.
+static var _unknown := {}
 
 
 # ---- From names to actions ----
@@ -146,7 +150,24 @@ static func just_released(_tree: SceneTree, name: StringName) -> bool:
 
 static func _heard_action_for(name: StringName) -> StringName:
 	var action := action_for(name)
+	if action.is_empty():
+		tell_of_unknown(name)
 	return action if action.is_empty() or hears(action) else &""
+
+
+# For a name that has no action.
+static func tell_of_unknown(name: StringName) -> void:
+	if name.is_empty() or name == ANY or _unknown.has(name):
+		return
+	_unknown[name] = true
+	var who := "Somebody"
+	for machine in SCMachine.machines_in_the_scene():
+		# The one that asks is just being called.
+		if machine.still_here() and machine.target:
+			who = "The machine on %s" % machine.target.name
+	var key := KEY + (name if Names.event_of(KEY + name) else &"Escape")
+	Warnings.say("%s waits for the input %s, which is no key, no button and no input action in Project Settings. Write a "
+			% [who, name] + "key like this: %s." % key)
 
 
 # ---- Thumbs that steer ----

@@ -12,6 +12,9 @@ const PAD := "Pad: "
 # The device of an action's inputs: whichever it is, those of a finger included.
 const ANY_DEVICE := -1
 
+# Some keys to pick from, which show how the others are written.
+const KEYS := ["Escape", "Space", "Enter", "Shift", "E", "W", "A", "S", "D"]
+
 # A stick or a trigger counts as pressed from half way.
 const HALF_WAY := 0.5
 
@@ -98,6 +101,15 @@ static func _button(event: InputEvent, button: Variant) -> InputEvent:
 		return null
 	event.button_index = button
 	return event
+
+
+# For the inspector.
+static func names_to_pick() -> PackedStringArray:
+	var names := PackedStringArray()
+	for list in [[KEY, KEYS], [MOUSE, MOUSE_BUTTONS], [PAD, PAD_BUTTONS], [PAD, PAD_TRIGGERS], [PAD, PAD_STICKS]]:
+		for input: String in list[1]:
+			names.append(list[0] + input)
+	return names
 
 
 # ---- From events to names ----

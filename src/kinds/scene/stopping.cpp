@@ -19,12 +19,12 @@
 
 void SCPauseGameAction::_bind_methods() {
 	using K = SCPauseGameAction;
-	about<K>(
-			"Freeze the game, or let it run again. Everything stops except the nodes told to carry on, so a pause menu "
-			"keeps working while the world behind it holds still. The machine running this is set to carry on by "
-			"itself while the game is paused, so the state that unpauses can still be reached. Without that, pausing "
-			"would freeze the very machine that has to unfreeze the game. When the game runs again, that machine goes "
-			"back to how it was set, so a later pause freezes it like everything else.");
+	about<K>("Freeze the game, or let it run again. To let it go on, lead to a state with another Pause Game, and "
+			 "pick Resume under its What. Change Scene lets it go on, too. Everything stops except the nodes told to "
+			 "carry on, so a pause menu keeps working while the world behind it holds still. The machine running this "
+			 "is set to carry on by itself while the game is paused, so the state that unpauses can still be reached. "
+			 "Without that, pausing would freeze the very machine that has to unfreeze the game. When the game runs "
+			 "again, that machine goes back to how it was set, so a later pause freezes it like everything else.");
 	setting<&K::what>(choices<What>({{"PAUSE", "Pause"}, {"RESUME", "Resume"}, {"TOGGLE", "Toggle"}}),
 			"Freeze it, let it go, or flip whichever it is now.");
 	setting<&K::free_the_mouse>(
