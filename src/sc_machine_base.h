@@ -182,6 +182,9 @@ public:
 	/// Has the machine come back from the way on which a game with such a number was saved; false when it isn't on one.
 	/// p_asks_again: also into a talk or a choice.
 	bool _core_turn_back_from(const Array &p_save_numbers, bool p_asks_again);
+	/// The ways on which the machine has saved these games, by their `since`; and the same for one that was told something there.
+	Array _core_ways_to(const Array &p_save_numbers);
+	bool _core_turn_back_on(const Array &p_ways);
 	/// Told as its action asks for another scene. What leads back from there waits until the player comes back.
 	void _core_lead_out();
 	/// Told when the player won't: the machine goes there now.

@@ -89,6 +89,8 @@ void SCMachineBase::_bind_methods() {
 	bind(D_METHOD("_core_save_number"), &M::_core_save_number);
 	bind(D_METHOD("_core_save_numbers"), &M::_core_save_numbers);
 	bind(D_METHOD("_core_turn_back_from", "save_numbers", "asks_again"), &M::_core_turn_back_from);
+	bind(D_METHOD("_core_ways_to", "save_numbers"), &M::_core_ways_to);
+	bind(D_METHOD("_core_turn_back_on", "ways"), &M::_core_turn_back_on);
 	bind(D_METHOD("_core_lead_out"), &M::_core_lead_out);
 	bind(D_METHOD("_core_take_way_on"), &M::_core_take_way_on);
 	bind(D_METHOD("_core_go_on", "leaves", "doing"), &M::_core_go_on);

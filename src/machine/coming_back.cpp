@@ -60,7 +60,7 @@ void SCMachineBase::goes_on_with_state(int p_index, bool p_on) {
 }
 
 // What has become of each action of a state, a letter for each.
-static constexpr char NOT_BEGUN = SCKeptState::NOT_BEGUN, BEGUN = 'b', FINISHED = 'f', OVER = 'o';
+static constexpr char NOT_BEGUN = SCKeptState::NOT_BEGUN, BEGUN = 'b', FINISHED = 'f', OVER = SCKeptState::OVER;
 
 /// Games saved by earlier versions don't say it. What finishes as it starts and has nothing to end is over.
 static char likely_letter(const SCRun *p_run, uint32_t p_index) {
@@ -120,7 +120,7 @@ static Variant answers_of(SCRun *p_run) {
 }
 
 SCKeptState SCRun::kept() {
-	SCKeptState now{state, std::string(), 0, !has_live_child(), this, answers_of(this)};
+	SCKeptState now{state, std::string(), 0, !has_live_child(), false, this, answers_of(this)};
 	for (uint32_t i = 0; i < actions.size(); i++) {
 		const SCRun::Action &action = actions[i];
 		now.actions += is_over(i) ? OVER : !action.entered ? NOT_BEGUN : action.finished ? FINISHED : BEGUN;
@@ -191,6 +191,7 @@ static void take_up(SCRun *p_run, const Dictionary &p_doing, const Array &p_done
 	if (actions.has(name) || !p_doing.has("actions")) {
 		take_up_actions(p_run, actions, p_done_outside);
 	}
+	p_run->finish_told = Array(p_doing.get("done", Array())).has(name);
 	if (Array(p_doing.get("behind_save", Array())).has(name)) {
 		p_run->way_here.save_number = SCWayHere::new_save_number();
 	}
@@ -226,13 +227,16 @@ static Array names_of(const std::vector<Ref<SCMachineState>> &p_states) {
 
 Dictionary SCMachineBase::doing_in(const SCWayBack &p_back) {
 	Dictionary doing, came_from, asked_by, actions, answers, waits, gathered, times;
-	Array innermost, around, behind_save;
+	Array innermost, around, behind_save, done;
 	uint64_t last_outside = 0;
 	for (const SCKeptState &each : p_back.states) {
 		const StringName &name = each.state->state_name;
 		(each.is_innermost ? innermost : around).push_back(name);
 		if (!each.actions.empty()) {
 			actions[name] = String(each.actions.c_str());
+		}
+		if (each.is_done) {
+			done.push_back(name);
 		}
 		last_outside = each.outside_since ? each.outside_since : last_outside;
 		if (each.answers.get_type() == Variant::DICTIONARY) {
@@ -301,6 +305,9 @@ Dictionary SCMachineBase::doing_in(const SCWayBack &p_back) {
 	}
 	if (!behind_save.is_empty()) {
 		doing["behind_save"] = behind_save;
+	}
+	if (!done.is_empty()) {
+		doing["done"] = done;
 	}
 	if (!death_missed_in.empty()) {
 		doing["death_missed_in"] = names_of(death_missed_in);

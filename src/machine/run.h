@@ -157,6 +157,8 @@ public:
 struct SCKeptState {
 	/// What has become of an action that is still to come.
 	static constexpr char NOT_BEGUN = '-';
+	/// And of one that isn't done again.
+	static constexpr char OVER = 'o';
 
 	Ref<SCMachineState> state;
 	/// What has become of its actions; see machine/coming_back.cpp.
@@ -164,6 +166,8 @@ struct SCKeptState {
 	/// When it was entered, if it does something outside of the scene.
 	uint64_t outside_since = 0;
 	bool is_innermost = true;
+	/// It doesn't lead on by itself any more.
+	bool is_done = false;
 	/// Null when the machine has left it.
 	SCRun *run = nullptr;
 	/// What its actions have told already, by their places.

@@ -274,6 +274,11 @@ bool SCMachineBase::WaySearch::find(SCRun *p_run, const std::vector<SCFormerStat
 			for (SCRun *run : machine.runs.live()) {
 				if (run->is_within(p_run)) {
 					states.push_back(run->kept());
+					if (run->turns_back) {
+						// What was to come would end the game again.
+						states.back().actions.assign(run->actions.size(), SCKeptState::OVER);
+						states.back().is_done = true;
+					}
 				}
 			}
 			return true;
@@ -515,6 +520,25 @@ bool SCMachineBase::_core_turn_back_from(const Array &p_save_numbers, bool p_ask
 	return turns_back;
 }
 
+Array SCMachineBase::_core_ways_to(const Array &p_save_numbers) {
+	Array ways;
+	for (const SCRun *run : runs.live()) {
+		if (run->way_here.save_number && p_save_numbers.has(run->way_here.save_number)) {
+			ways.push_back(run->way_here.since);
+		}
+	}
+	return ways;
+}
+
+bool SCMachineBase::_core_turn_back_on(const Array &p_ways) {
+	bool turns_back = false;
+	for (SCRun *run : runs.live()) {
+		run->turns_back |= run->way_here.asked_since && p_ways.has(run->way_here.asked_since);
+		turns_back |= run->turns_back;
+	}
+	return turns_back;
+}
+
 // ---- For the record of a scene ----
 
 /// By the state that they lie in, an empty name for the outermost.
@@ -560,7 +584,7 @@ void SCMachineBase::know_way_to(const SCRun *p_run, const Dictionary &p_ways) {
 			const Ref<SCMachineState> found(about.size() >= 3 ? named_state(about[0]) : nullptr);
 			is_known &= found.is_valid();
 			if (is_known) {
-				each.states.push_back({found, String(about[1]).utf8().get_data(), 0, about[2], nullptr,
+				each.states.push_back({found, String(about[1]).utf8().get_data(), 0, about[2], false, nullptr,
 						about.size() > 3 ? about[3] : Variant()});
 			}
 		}

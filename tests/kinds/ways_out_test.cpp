@@ -251,10 +251,16 @@ TEST_F(SmallGamesTest, ContinueGivesThePlayerAGame) {
 					"Menu New Quit Menu Continue Level1 Quit Menu | Menu Continue Level1"},
 			{"nothing leads on from there", {{"Title", title}, {"Level1", {{"Win", "save, go End"}}}, {"End", {}}},
 					"New Win End | Continue End | Continue Level1"},
-			{"a map from which the player never goes on",
+			{"a map that is only looked at",
 					{{"Title", title}, {"Map", map}, {"Level1", {{"Win", "save, go Map"}}}, {"Level2", {}}},
-					"New Win | Continue Map | Continue Map | Continue Map Next | Continue Map | Continue Map | "
-					"Continue Map | Continue Level1"},
+					"New Win | Continue Map | Continue Map Leave Continue Map Leave Continue Map Leave Continue Map "
+					"Leave Continue Map"},
+			{"results behind which nothing comes",
+					{{"Title", title}, {"Level1", {{"Win", "save, go Results"}}},
+							{"Results", {{"Look", "go More"}, {"Leave", "go Title"}}},
+							{"More", {{"Back", "go Results"}}}},
+					"New Win Leave Continue Results Leave Continue Results Look Back Leave Continue Results Leave "
+					"Continue Results Leave Continue Level1"},
 	};
 	for (const Game &game : games) {
 		play(game);

@@ -222,7 +222,6 @@ func _ready() -> void:
 	SCMachineBase.native_helper(&"note_scene_begins", [])
 	if is_there:
 		SCMachineBase.native_helper(&"leave_darkness_behind", [_tree, _leaders])
-		WayOut.note_who_plays(_tree.current_scene)
 	# A loading screen is still seen when all is loaded.
 	_uncover.call_deferred()
 

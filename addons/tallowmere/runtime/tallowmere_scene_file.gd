@@ -59,7 +59,7 @@ const NODE := {
 	"waits": TYPE_DICTIONARY, "gathered": TYPE_DICTIONARY, "times": TYPE_DICTIONARY,
 	"paused": TYPE_BOOL, "paused_in": TYPE_STRING_NAME, "ways": TYPE_DICTIONARY, "turned_back": TYPE_BOOL, "behind_save": TYPE_ARRAY,
 	"seen": TYPE_DICTIONARY, "values": TYPE_DICTIONARY, "is_to_begin": TYPE_BOOL, "knows_values": TYPE_BOOL,
-	"death_missed_in": TYPE_ARRAY,
+	"death_missed_in": TYPE_ARRAY, "done": TYPE_ARRAY,
 }
 # Its place is a Vector2 or a Vector3.
 const LOOT := {"below": TYPE_STRING, "place": TYPE_NIL, "held": TYPE_ARRAY, "gold": TYPE_INT, "gold_variable": TYPE_STRING_NAME,

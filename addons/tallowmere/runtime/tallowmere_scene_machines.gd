@@ -8,7 +8,8 @@ const Visit := preload("tallowmere_visit.gd")
 
 # What a record says of a machine's states.
 const DOING := ["states", "around", "way", "outside_since", "actions", "came_from", "asked_by", "kept", "answers", "waits",
-		"gathered", "times", "paused_in", "ways", "behind_save", "death_missed_in", "is_to_begin"]
+		"gathered", "times", "paused_in", "ways", "behind_save", "death_missed_in", "is_to_begin",
+		"done"]
 
 
 # ---- For a record ----
@@ -71,6 +72,24 @@ static func done_since(machine: SCMachine, then: Dictionary) -> Array:
 	return done
 
 
+# What it will do by itself, when it has a way on. Empty when it waits for others.
+static func still_to_do(machine: SCMachine) -> Array:
+	var letters: Dictionary = machine._core_doing().get("actions", {})
+	var to_do := []
+	var states: Array = machine.active_states()
+	for state in states:
+		for i in state.actions.size():
+			if not _is_begun(letters, state.state_name, i):
+				to_do.append(state.actions[i])
+		for way in state.transitions:
+			var next := machine.find_state(way.to_state) if way and way.event == SCMachineTransition.finished_event() else null
+			if next and not states.has(next):
+				# Those that only wait do something, too.
+				to_do += next.actions if next.actions else [null]
+				states.append(next)
+	return to_do
+
+
 static func _is_begun(letters: Dictionary, state: StringName, action: int) -> bool:
 	return not letters.get(state, "").substr(action, 1) in ["", "-"]
 
@@ -126,7 +145,7 @@ static func go_on(machine: Node, about: Dictionary, nodes: Dictionary) -> bool:
 	if states:
 		machine._core_go_on(states, _doing_in(about, nodes))
 		machine.set_paused(true)
-	return not states.is_empty() and not about.has("turned_back")
+	return not states.is_empty()
 
 
 # What runs beside the state that loads the scene comes back at once. False when nothing does.

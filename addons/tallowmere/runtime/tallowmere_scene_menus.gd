@@ -120,8 +120,8 @@ static func _written_by(machine: SCMachine) -> Dictionary:
 	var nodes := {}
 	for state in machine.all_states():
 		for action in state.actions:
-			if action and action.get(&"node_path") is NodePath:
-				nodes[node_of(machine, action)] = true
+			nodes[node_of(machine, action)] = true
+	nodes.erase(null)
 	return nodes
 
 
@@ -191,6 +191,7 @@ static func _changes_in(state: SCMachineState) -> Array:
 	return state.actions.filter(func(action): return action is SCSetVisibleAction)
 
 
-# For an action with a Node Path.
+# What the action is about, null when it is about no node.
 static func node_of(machine: SCMachine, action: SCMachineAction) -> Node:
-	return machine.node_at(action.node_path) if action.node_path else machine.target
+	var path = action.get(&"machine_path" if action is SCEnableMachineAction else &"node_path") if action else null
+	return null if not path is NodePath else machine.node_at(path) if path else machine.target

@@ -213,6 +213,27 @@ static func _settle_at_once(character: Variant) -> void:
 	SCMachineBase.native_helper(&"put_in_physics", [character])
 
 
+static func is_put_away(node: Node) -> bool:
+	return node.process_mode == Node.PROCESS_MODE_DISABLED or node.get(&"visible") == false or not _hidden_by(node).is_empty()
+
+
+# `fresh`: what the node is like in its scene's file.
+static func have_there_again(node: Node, fresh: Node) -> void:
+	SCMachineBase.native_helper(&"have_there_again", [node])
+	for property in _hidden_by(node):
+		node.set(property, fresh.get(property))
+
+
+# The properties by which it was faded out, or shrunk to nothing.
+static func _hidden_by(node: Node) -> Array:
+	var hidden := []
+	if node is CanvasItem and node.modulate.a < 0.01:
+		hidden.append(&"modulate")
+	if (node is Node2D or node is Node3D) and node.scale.length() < 0.1:
+		hidden.append(&"scale")
+	return hidden
+
+
 static func is_joint(node: Node) -> bool:
 	return node is Joint2D or node is Joint3D
 

@@ -6,23 +6,45 @@ const Doorway := preload("tallowmere_doorway.gd")
 # Among the ways: the program ends, or a variable says where to.
 const QUITS := ""
 const SOMEWHERE := "?"
+# What a button only shows off with.
+const OF_THE_POINTER := [&"mouse_entered", &"mouse_exited", &"focus_entered", &"focus_exited"]
 
 var has_players := false
-# Whether machines do this there. A talk in which nobody can answer asks nothing.
+# What machines do there.
 var saves := false
 var loads := false
 var asks := false
 var talks := false
 var pauses := false
+# Whether the player can do something there that leads nowhere, such as a move in a puzzle.
+var is_played_with := false
+# Whether something waits there for the player, and not only for its own actions.
+var waits := false
 # The files of the scenes to which its ways lead. As keys.
 var ways := {}
 # What it tells machines elsewhere: any of that may lead on, too. As keys.
 var told := {}
-# Whether a machine waits there for more than its own actions, such as for a button.
-var waits := false
 
 # The events by which actions say how they ended. As keys.
 var _ends := {SCMachineTransition.finished_event(): true}
+var _heard := {}
+var _is_about_saves := false
+
+
+static func of(scene: Node) -> RefCounted:
+	var purpose = new()
+	var players := Doorway.players_in(scene)
+	purpose.has_players = players.any(_takes_part.bind(scene))
+	# Most machines share their template with others.
+	var known := {}
+	for machine in ([scene] if scene is SCMachine else []) + scene.find_children("*", "SCMachine", true, false):
+		# What those do who only stand there is about the game.
+		if not (machine.template and known.has(machine.template)) and not players.any(func(each): return each.is_ancestor_of(machine)):
+			known[machine.template] = true
+			purpose._add(_of_machine(machine))
+	for event in purpose._heard:
+		purpose.told.erase(event)
+	return purpose
 
 
 # Of a scene that isn't running.
@@ -30,6 +52,14 @@ static func in_file(file: String) -> RefCounted:
 	var scene: Node = load(file).instantiate()
 	var purpose := of(scene)
 	scene.free()
+	return purpose
+
+
+static func of_actions(actions: Array) -> RefCounted:
+	var purpose = new()
+	for action in actions:
+		if action and not action.disabled:
+			purpose._note(action)
 	return purpose
 
 
@@ -46,32 +76,26 @@ static func _takes_part(node: Node, scene: Node) -> bool:
 	return false
 
 
-static func of(scene: Node) -> RefCounted:
-	var purpose = new()
-	var players := Doorway.players_in(scene)
-	purpose.has_players = players.any(_takes_part.bind(scene))
-	# What those do who only stand there is about the game.
-	purpose._ask((([scene] if scene is SCMachine else []) + scene.find_children("*", "SCMachine", true, false)).filter(
-			func(machine): return not players.any(func(player): return player.is_ancestor_of(machine))))
+static func _of_machine(machine: SCMachine) -> RefCounted:
+	var actions := []
+	var heard := {}
+	for state in machine.all_states():
+		actions += state.actions
+		for transition in state.transitions.filter(is_instance_valid):
+			heard[transition.event] = true
+	var purpose := of_actions(actions)
+	purpose._heard = heard
+	purpose.waits = heard.keys().any(func(event): return not purpose._ends.has(event) and not event in OF_THE_POINTER)
+	purpose.is_played_with = purpose.waits and not (purpose.ways or purpose.told or purpose.pauses or purpose._is_about_saves)
 	return purpose
 
 
-# Most machines share their template with others.
-func _ask(machines: Array) -> void:
-	var known := {}
-	var heard := {}
-	for machine in machines:
-		if machine.template and known.has(machine.template):
-			continue
-		known[machine.template] = true
-		for state in machine.all_states():
-			for action in state.actions.filter(func(each): return each and not each.disabled):
-				_note(action)
-			for transition in state.transitions.filter(is_instance_valid):
-				heard[transition.event] = true
-	for event in heard:
-		told.erase(event)
-		waits = waits or not _ends.has(event)
+func _add(other: RefCounted) -> void:
+	for part in [&"saves", &"loads", &"asks", &"talks", &"pauses", &"is_played_with", &"waits"]:
+		set(part, get(part) or other.get(part))
+	ways.merge(other.ways)
+	told.merge(other.told)
+	_heard.merge(other._heard)
 
 
 func _note(action: SCMachineAction) -> void:
@@ -82,6 +106,7 @@ func _note(action: SCMachineAction) -> void:
 	elif action is SCQuitGameAction:
 		ways[QUITS] = true
 	elif action is SCSaveGameAction:
+		_is_about_saves = true
 		_ends.merge({action.worked_event: true, action.failed_event: true})
 		saves = saves or action.what == SCSaveGameAction.SAVE_THE_SCENE
 		loads = loads or action.what == SCSaveGameAction.LOAD_THE_SCENE
@@ -91,7 +116,6 @@ func _note(action: SCMachineAction) -> void:
 		asks = true
 	elif action is SCStartDialogueAction:
 		talks = true
-		asks = asks or (action.conversation and action.conversation.lines.any(func(line): return line and line.answers))
 	elif action is SCSendEventAction and action.reach != SCSendEventAction.THIS_MACHINE:
 		told[action.event_name] = true
 
@@ -111,6 +135,6 @@ func only_leads_on() -> bool:
 	return not (is_part_of_game() or loads or told)
 
 
-# No machine leads on from there. A script may.
+# No machine leads on from there, and there is nothing else to do. A script may lead on.
 func is_the_end() -> bool:
-	return only_leads_on() and not ways
+	return only_leads_on() and not ways and not is_played_with

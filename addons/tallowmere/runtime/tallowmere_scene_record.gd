@@ -14,6 +14,7 @@ const SceneMenus := preload("tallowmere_scene_menus.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const SceneTouches := preload("tallowmere_scene_touches.gd")
 const SceneTravellers := preload("tallowmere_scene_travellers.gd")
+const ScenePurpose := preload("tallowmere_scene_purpose.gd")
 const Story := preload("tallowmere_story.gd")
 
 var _scene: Node
@@ -333,8 +334,14 @@ func _note_end() -> Dictionary:
 	if not _games:
 		return {}
 	var is_told := not Doorway.players_in(_scene)
-	var ending := Array(SCMachine.machines_in_the_scene()).filter(func(each):
-		return each._core_turn_back_from(_games, is_told))
+	var machines := Array(SCMachine.machines_in_the_scene())
+	var ending := machines.filter(func(each): return each._core_turn_back_from(_games, is_told) and not _has_more_to_do(each))
+	# A hero who was told to cheer would do so for ever.
+	var ways := []
+	machines.map(func(each): ways.append_array(each._core_ways_to(_games)))
+	for player in Doorway.players_in(_scene):
+		ending += machines.filter(func(each):
+			return player.is_ancestor_of(each) and not ending.has(each) and each._core_turn_back_on(ways))
 	var others := _turning_back
 	_turning_back = others + ending
 	_look_for_menus()
@@ -346,26 +353,46 @@ func _note_end() -> Dictionary:
 	for path in _now if _open_menus else {}:
 		if SceneMenus.holds(_open_menus, path):
 			nodes[path] = _note(path)
-	var end := {"games": _games, "nodes": nodes, "others": _others(), "open_menus": _open_menus,
-			"outside": Outside.noted(_scene, _changed_by_others(nodes)), "put_away": _put_away_by(ending, nodes)}
-	for machine in ending:
+	var end := {"games": _games, "put_away": _put_away_by(ending, nodes), "nodes": nodes, "others": _others(),
+			"open_menus": _open_menus, "outside": Outside.noted(_scene, _changed_by_others(nodes))}
+	for machine in machines:
 		machine._core_turn_back_from([], false)
 	_turning_back = others
 	return end
 
 
-# The paths of the players, and of what they have, that are hidden or switched off since these machines did something about them. A
-# bed does that to the hero on the way to the save, and shows him when he gets up.
+# The last coin has the game saved, and vanishes: it isn't to lie there again.
+func _has_more_to_do(machine: SCMachine) -> bool:
+	var to_do := SceneMachines.still_to_do(machine) if machine != _saving else []
+	var purpose := ScenePurpose.of_actions(to_do)
+	return to_do and purpose.only_leads_on() and not purpose.ways
+
+
+# What these machines have done to the players on the way to the save. A bed hides the hero or switches him off, and a goal has his
+# machine stand still. Gives the paths of whom one doesn't see; the notes say of their machines that they go on.
 func _put_away_by(machines: Array, notes: Dictionary) -> Array:
 	var players := Doorway.players_in(_scene)
 	var away := {}
 	for machine in machines:
 		for action in SceneMachines.done_since(machine, notes.get(_there.path_of.get(machine), {})):
-			var node: Node = SceneMenus.node_of(machine, action) if action and action.get(&"node_path") is NodePath else null
-			if (_there.path_of.has(node) and (node.get(&"visible") == false or node.process_mode == Node.PROCESS_MODE_DISABLED)
-					and players.any(func(player): return player == node or player.is_ancestor_of(node))):
+			var node := SceneMenus.node_of(machine, action)
+			if not _there.path_of.has(node) or not players.any(func(player): return player == node or player.is_ancestor_of(node)):
+				continue
+			if action is SCEnableMachineAction:
+				for each in [node] + node.find_children("*", "SCMachine", true, false):
+					_let_run(each, notes)
+			elif SceneNodes.is_put_away(node):
 				away[_there.path_of[node]] = true
 	return away.keys()
+
+
+func _let_run(machine: Node, notes: Dictionary) -> void:
+	if machine is SCMachine and _there.path_of.has(machine) and (machine._paused or not machine.is_running()):
+		var about := _note(_there.path_of[machine])
+		about.erase("paused")
+		if not about.get("states"):
+			about.states = [machine.initial_state.state_name]
+		notes[_there.path_of[machine]] = about
 
 
 # ---- Outside of the scene ----

@@ -197,7 +197,8 @@ func _make_all_as_it_was() -> void:
 		if is_instance_valid(_nodes[path]):
 			_give_back(path, _nodes[path])
 	for path in _record.put_away:
-		SCMachineBase.native_helper(&"have_there_again", [_node_at(path)])
+		if _node_at(path):
+			SceneNodes.have_there_again(_node_at(path), _origins.twin_of(path, _node_at(path)))
 	for path in _nodes if _is_loaded else {}:
 		OwnState.let_live(_node_at(path), _about(path))
 	SCPauseGameAction._keep_them_running()
@@ -336,7 +337,9 @@ func _let_go_on() -> Array:
 			if machines[path] == _asking:
 				SceneMachines.go_on_beside(_asking, _about(path), everybody)
 			elif SceneMachines.go_on(machines[path], _about(path), everybody):
-				_as_before.append(machines[path])
+				# A player who loads the game may stand in the goal that had led him out.
+				if _is_loaded or not _about(path).has("turned_back"):
+					_as_before.append(machines[path])
 		# Some machines bring others along, which run a template for them.
 		more_come = new_ones and _waiting()
 		if more_come:

@@ -17,12 +17,14 @@ static func lead_to(scene: Node) -> void:
 	var file := scene.scene_file_path
 	if not file or _scenes and not _scenes.has(file) and Visit.now.file != _scenes.keys().back():
 		return
-	var is_first: bool = not _scenes or _scenes.has(file)
+	var begins: bool = not _scenes or _scenes.has(file)
 	while _scenes.has(file):
 		_scenes.erase(_scenes.keys().back())
 	var purpose := ScenePurpose.of(scene)
-	if (not purpose.has_players and (is_first or not purpose.is_part_of_game()
-			or (_scenes.values().back().only_leads_on() and not purpose.saves))):
+	if begins and not purpose.has_players or not purpose.is_part_of_game():
+		_scenes[file] = purpose
+	elif (begins or _scenes.values().back().only_leads_on()) and not purpose.saves and (purpose.loads or not purpose.has_players):
+		# A title may show the hero.
 		_scenes[file] = purpose
 
 
@@ -38,8 +40,8 @@ static func is_title(file: String) -> bool:
 	return false
 
 
-static func ways_from(file: String) -> Array:
-	return _scenes[file].ways.keys() if _scenes.has(file) else []
+static func purpose_of(file: String) -> ScenePurpose:
+	return _scenes[file]
 
 
 # Whether the program begins by leading there by itself, whatever the player wants.

@@ -14,12 +14,9 @@ const ScenePurpose := preload("tallowmere_scene_purpose.gd")
 const Visit := preload("tallowmere_visit.gd")
 const WayIn := preload("tallowmere_way_in.gd")
 
-# So often in a row, a loaded game leads on without anybody playing. Then it was the end after all: no mistake is to lock the player
-# out for ever.
-const MOST_TURNS := 3
-
-# The files of saved games that have led on since they were loaded, without anybody having played since. As keys.
-static var _not_played := {}
+# So often in a row, the player may be led there and then out of the game. Then it was the end after all: no mistake is to lock him out
+# for ever.
+const MOST_TURNS := 4
 
 
 # ---- As the player is led on ----
@@ -34,70 +31,65 @@ static func quit(machine: Node) -> void:
 # Called as a machine leads the player on. `save_number`: the game that was saved on its way there, if there is one. `next`: null
 # when the program ends.
 static func note(save_number: int, scene: Node, next: Node) -> void:
-	var to := next.scene_file_path if next else ""
+	var to := next.scene_file_path if next else ScenePurpose.QUITS
 	var games: Array = Visit.now.ends.keys().filter(func(path): return save_number in Visit.now.ends[path].get("games", []))
 	for path in games:
-		_note_in(path, to, next, Visit.now.ends[path])
-	if scene and Visit.now.led_here and _leads_only_to(to, scene):
+		_change(path, _lead_to.bind(to, next, Visit.now.ends[path]))
+	if scene and Visit.now.led_here:
+		var purpose := ScenePurpose.of(scene)
 		for path in Visit.now.led_here:
-			_note_in(path, to, next)
-			games.append(path)
+			if _is_page(purpose, to):
+				_change(path, func(record): record.way_out.to = to)
+				games.append(path)
+			elif _ends_the_game(to) and not (purpose.has_players or _has_done_something(scene) or _levels_from(purpose)):
+				# A talk may only have said good-bye.
+				_change(path, func(record): record.way_out.turns -= 2 if purpose.talks else 1)
 	Visit.now.leads_on = games
 
 
-# `end`: what is different when the game ends there. Without it, that is known already.
-static func _note_in(path: String, to: String, next: Node, end := {}) -> void:
+static func _change(path: String, how: Callable) -> void:
 	var record := SceneFile.read(path) if FileAccess.file_exists(path) else {}
-	if not record or not (end or record.way_out):
-		return
-	var turns := MOST_TURNS
-	if next:
-		var purpose := ScenePurpose.of(next)
-		if record.way_out and not _is_played(to, purpose):
-			turns = record.way_out.turns - int(not end.is_empty())
-			_not_played[path] = true
-		if purpose.is_the_end():
-			turns = mini(turns, 1)
-	if end:
-		record.way_out = end.duplicate()
-		record.way_out.erase("games")
-	record.way_out.merge({"to": to, "turns": turns}, true)
-	SceneFile.write(record, path)
+	if record:
+		how.call(record)
+		SceneFile.write(record, path)
 
 
-# Whether the scene is only a page on the way there.
-static func _leads_only_to(to: String, scene: Node) -> bool:
-	var purpose := ScenePurpose.of(scene)
-	if purpose.has_players or purpose.saves or purpose.loads or purpose.pauses or purpose.asks:
+# `end`: what is different when the game ends there.
+static func _lead_to(record: Dictionary, to: String, next: Node, end: Dictionary) -> void:
+	var turns: int = record.way_out.get("turns", MOST_TURNS)
+	if next and ScenePurpose.of(next).is_the_end():
+		turns = 0 if record.way_out else 1
+	record.way_out = end.merged({"to": to, "turns": turns})
+	record.way_out.erase("games")
+
+
+# Whether there was nothing to do for the player but to go on there.
+static func _is_page(purpose: ScenePurpose, to: String) -> bool:
+	if purpose.is_part_of_game() or purpose.loads or purpose.pauses or purpose.is_played_with:
 		return false
 	var ways: Array = purpose.ways.keys()
 	if not ways:
 		return purpose.told.size() == 1
-	return ((ways.size() == 1 and ways[0] in [to, ScenePurpose.SOMEWHERE])
-			or (ways + [to]).all(_ends_the_game))
+	return (ways.size() == 1 and ways[0] in [to, ScenePurpose.SOMEWHERE]) or (ways + [to]).all(_ends_the_game)
+
+
+# Whether the player has played there, or leaves in the midst of it.
+static func _has_done_something(scene: Node) -> bool:
+	var leading := LeadingOut.machines()
+	return scene.find_children("*", "SCMachine", true, false).any(func(machine):
+		return (not leading.has(machine) and (SCMachineBase.native_helper(&"is_led_on_by_others", [machine])
+				or ScenePurpose.of_actions(machine.active_states().reduce(func(all, state): return all + state.actions, [])).is_part_of_game())))
 
 
 static func _ends_the_game(way: String) -> bool:
 	return way == ScenePurpose.QUITS or WayIn.is_title(way)
 
 
-# An epilogue is the end, though it asks the player something, and a title may show the hero.
-static func _is_played(file: String, purpose: ScenePurpose) -> bool:
-	var is_end: bool = purpose.ways and purpose.ways.keys().all(_ends_the_game)
-	return (file != ResourceUID.ensure_path(ProjectSettings.get_setting("application/run/main_scene", ""))
-			and (purpose.has_players or purpose.saves or (purpose.is_part_of_game() and not is_end)))
-
-
-# Called when a scene has come.
-static func note_who_plays(scene: Node) -> void:
-	if not _not_played or not scene or not _is_played(scene.scene_file_path, ScenePurpose.of(scene)):
-		return
-	for path in _not_played:
-		var record := SceneFile.read(path) if FileAccess.file_exists(path) else {}
-		if record and record.way_out:
-			record.way_out.turns = MOST_TURNS
-			SceneFile.write(record, path)
-	_not_played.clear()
+# Where the player can go on playing from there. It takes a look at the scenes' files.
+static func _levels_from(purpose: ScenePurpose) -> Array:
+	return purpose.ways.keys().filter(func(way):
+		return not _ends_the_game(way) and (way == ScenePurpose.SOMEWHERE
+				or (SceneFile.is_there(way) and ScenePurpose.in_file(way).is_part_of_game())))
 
 
 # ---- As the game is loaded ----
@@ -106,7 +98,6 @@ static func note_who_plays(scene: Node) -> void:
 # come since.
 static func settle(record: Dictionary, path: String, scene: Node, is_looked_for: bool) -> void:
 	var way_out: Dictionary = record.way_out
-	_not_played.erase(path)
 	if not way_out:
 		return
 	if _was_the_end(way_out.to, scene):
@@ -121,23 +112,25 @@ static func settle(record: Dictionary, path: String, scene: Node, is_looked_for:
 		_go_back(record)
 
 
-# The player may load the game on the way in, or where he was led to and nobody plays. "Try again" in the game itself means a map
-# when he was led to one.
+# The player may load the game on the way in. "Try again" in the game itself means a map when he was led to one.
 static func _was_the_end(to: String, scene: Node) -> bool:
 	if not to or (WayIn.has(to) and WayIn.has(scene.scene_file_path)):
 		return true
 	if to == scene.scene_file_path:
-		return not (Visit.now.had_players or ScenePurpose.of(scene).is_part_of_game())
-	return WayIn.is_title(to) and not _picks_levels(to)
+		return not Visit.now.had_players and _leads_back(ScenePurpose.of(scene))
+	return WayIn.is_title(to) and _levels_from(WayIn.purpose_of(to)).size() <= 1
 
 
-# Scenes that have gone have to be looked at in their files.
-static func _picks_levels(file: String) -> bool:
-	return WayIn.ways_from(file).filter(func(way):
-		return SceneFile.is_there(way) and ScenePurpose.in_file(way).is_part_of_game()).size() > 1
+# Whether the player only comes there on his way to something else, or leaves it by loading the game.
+static func _leads_back(purpose: ScenePurpose) -> bool:
+	return not (purpose.is_part_of_game() or purpose.is_played_with) or not (purpose.ways or purpose.told)
 
 
 static func _go_back(record: Dictionary) -> void:
 	record.nodes.merge(record.way_out.nodes, true)
 	for part in ["others", "open_menus", "outside", "put_away"]:
 		record[part] = record.way_out[part]
+	# The player stands in the goal already, and that has heard of it.
+	for about in record.nodes.values():
+		for other in about.get("touches", {}):
+			about.touches[other] = true

@@ -162,6 +162,10 @@ void have_there_again(Node *node) {
 	}
 	const uint64_t id = node->get_instance_id();
 	switch_on(node);
+	if (node_of(id) && can_be_hidden(node)) {
+		// It may have been hidden before that.
+		node->set(SC_NAME("visible"), true);
+	}
 	if (node_of(id)) {
 		open_walls_while_off(node);
 	}
