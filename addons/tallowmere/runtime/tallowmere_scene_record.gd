@@ -96,8 +96,9 @@ func _note_scene() -> Dictionary:
 	var nodes := _note_all()
 	return {"scene": _scene.scene_file_path, "gone": _gone(), "nodes": nodes, "open_menus": _open_menus,
 			"loot": SceneLoot.noted(_scene), "travellers": SceneTravellers.noted(_scene), "camera_limits": _camera_limits(),
-			"focus": _focus(), "left_behind": [], "beginning": {}, "came_from": Story.now.came_from, "way_out": {}, "put_away": [],
-			"others": _others(), "outside": Outside.noted(_scene, _changed_by_others(nodes))}
+			"focus": _focus(), "left_behind": [], "beginning": {}, "came_from": Story.now.came_from, "way_out": {},
+			"put_away": _put_away_by(_turning_back, nodes), "others": _others(),
+			"outside": Outside.noted(_scene, _changed_by_others(nodes))}
 
 
 # ---- Who counts ----

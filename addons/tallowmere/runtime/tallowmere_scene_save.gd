@@ -97,7 +97,7 @@ static func save(machine: Node, path: String) -> bool:
 		return false
 	# The player would lie there for ever in the loaded game, so the older saved game stays, with its variables.
 	var variables := path.trim_suffix(".scene.json") + ".json"
-	if _are_players_beaten(scene):
+	if _are_players_beaten(scene) or _is_left_by_players(scene):
 		_put_variables_back(variables)
 		return false
 	Visit.now.variables_before.erase(variables)
@@ -153,6 +153,11 @@ static func _are_players_beaten(scene: Node) -> bool:
 		return Visit.now.went_beaten[true]
 	var deciding := players if players else all
 	return deciding.all(SCHurtBox.has_fallen) if deciding else Visit.now.went_beaten.get(false, false)
+
+
+# Some goals free the hero before they lead on. In the loaded game, they would wait for him in vain.
+static func _is_left_by_players(scene: Node) -> bool:
+	return LeadingOut.machines() and Visit.now.had_players and Doorway.players_in(scene).is_empty()
 
 
 static func is_putting_back() -> bool:
