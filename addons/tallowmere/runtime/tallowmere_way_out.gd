@@ -34,33 +34,42 @@ static func note(save_number: int, scene: Node, next: Node) -> void:
 	var to := next.scene_file_path if next else ScenePurpose.QUITS
 	var games: Array = Visit.now.ends.keys().filter(func(path): return save_number in Visit.now.ends[path].get("games", []))
 	for path in games:
-		_change(path, _lead_to.bind(to, next, Visit.now.ends[path]))
+		_renew(path, _led_to.bind(to, next, Visit.now.ends[path]))
 	if scene and Visit.now.led_here:
 		var purpose := ScenePurpose.of(scene)
-		for path in Visit.now.led_here:
-			if _is_page(purpose, to):
-				_change(path, func(record): record.way_out.to = to)
-				games.append(path)
-			elif _ends_the_game(to) and not (purpose.has_players or _has_done_something(scene) or _levels_from(purpose)):
-				# A talk may only have said good-bye.
-				_change(path, func(record): record.way_out.turns -= 2 if purpose.talks else 1)
+		if _is_page(purpose, to):
+			Visit.now.led_here.map(_renew.bind(_led_further.bind(to)))
+			games += Visit.now.led_here
+		elif _ends_the_game(to) and not (purpose.has_players or _is_played_in(scene) or _levels_from(purpose)):
+			# A talk may only have said good-bye.
+			Visit.now.led_here.map(_renew.bind(_led_out.bind(2 if purpose.talks else 1)))
 	Visit.now.leads_on = games
 
 
-static func _change(path: String, how: Callable) -> void:
+static func _renew(path: String, renewed: Callable) -> void:
 	var record := SceneFile.read(path) if FileAccess.file_exists(path) else {}
 	if record:
-		how.call(record)
+		record.way_out = renewed.call(record.way_out)
 		SceneFile.write(record, path)
 
 
 # `end`: what is different when the game ends there.
-static func _lead_to(record: Dictionary, to: String, next: Node, end: Dictionary) -> void:
-	var turns: int = record.way_out.get("turns", MOST_TURNS)
+static func _led_to(before: Dictionary, to: String, next: Node, end: Dictionary) -> Dictionary:
+	var turns: int = before.get("turns", MOST_TURNS)
 	if next and ScenePurpose.of(next).is_the_end():
-		turns = 0 if record.way_out else 1
-	record.way_out = end.merged({"to": to, "turns": turns})
-	record.way_out.erase("games")
+		turns = 0 if before else 1
+	var way_out := end.merged({"to": to, "turns": turns})
+	way_out.erase("games")
+	return way_out
+
+
+# Nobody has led on from a game that was saved there once more since.
+static func _led_further(before: Dictionary, to: String) -> Dictionary:
+	return before.merged({"to": to}, true) if before else before
+
+
+static func _led_out(before: Dictionary, turns: int) -> Dictionary:
+	return before.merged({"turns": before.turns - turns}, true) if before else before
 
 
 # Whether there was nothing to do for the player but to go on there.
@@ -73,12 +82,15 @@ static func _is_page(purpose: ScenePurpose, to: String) -> bool:
 	return (ways.size() == 1 and ways[0] in [to, ScenePurpose.SOMEWHERE]) or (ways + [to]).all(_ends_the_game)
 
 
-# Whether the player has played there, or leaves in the midst of it.
-static func _has_done_something(scene: Node) -> bool:
-	var leading := LeadingOut.machines()
-	return scene.find_children("*", "SCMachine", true, false).any(func(machine):
-		return (not leading.has(machine) and (SCMachineBase.native_helper(&"is_led_on_by_others", [machine])
-				or ScenePurpose.of_actions(machine.active_states().reduce(func(all, state): return all + state.actions, [])).is_part_of_game())))
+# Whether the player has done something there beside leaving it, or leaves in the midst of a talk.
+static func _is_played_in(scene: Node) -> bool:
+	for machine in scene.find_children("*", "SCMachine", true, false):
+		var does := []
+		machine.active_states().map(func(state): does.append_array(state.actions))
+		if (not LeadingOut.machines().has(machine) and (ScenePurpose.of_actions(does).is_part_of_game()
+				or SCMachineBase.native_helper(&"is_led_on_by_others", [machine]))):
+			return true
+	return false
 
 
 static func _ends_the_game(way: String) -> bool:
