@@ -462,7 +462,7 @@ TEST_F(EditorSideTest, AStateUnderInitialStateAloneIsKnown) {
 }
 
 TEST_F(EditorSideTest, AllMachinesWithATemplateHearOfItsChange) {
-	const Ref<Resource> shared = design(Array::make(state("Only", Array())));
+	const Ref<Resource> shared = design(Array::make(state("Only", Array::make(make("SCPauseGameAction")))));
 	Node *level = memnew(Node2D), *first = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
 	first->set("template", shared);
 	edit_machine_on(level, {{"template", shared}});
@@ -495,7 +495,7 @@ TEST_F(EditorSideTest, AllMachinesWithATemplateHearOfItsChange) {
 		asked.clear();
 		change("default_value", is_new);
 		idle();
-		EXPECT_EQ(asked.has(first), is_new) << "it may pause the game and wait for the button";
+		EXPECT_EQ(asked.has(first), is_new) << "it pauses the game, and may wait for the button";
 	}
 	level->get_tree()->disconnect("node_configuration_warning_changed", note);
 }

@@ -172,7 +172,8 @@ private:
 				   has_other_buttons = std::exchange(known_buttons, buttons) != buttons;
 		const Array machines = machines_in(scene);
 		for (SCMachineBase *machine : live_in<SCMachineBase>(machines)) {
-			if (is_shared_anew || has_other_buttons || design_of(machine) == shown) {
+			const Object *design = design_of(machine);
+			if (is_shared_anew || design == shown || (has_other_buttons && pauses_game(states_of(design)))) {
 				machine->update_configuration_warnings();
 			}
 		}

@@ -42,6 +42,8 @@ void add_question_faults(const Array &p_all_states, const Array &p_variables, co
 
 /// The buttons of a scene, as neighbours.h tells them.
 std::vector<SceneButton> find_buttons(Node *p_scene);
+/// Whether one of these states does. Only then a machine has to do with buttons that stand still.
+bool pauses_game(const Array &p_states);
 /// Adds the pauses that stop a button which they wait for.
 void add_pause_faults(const Node *p_machine, const Array &p_all_states, Node *p_scene, PackedStringArray &r_faults);
 

@@ -36,12 +36,6 @@ std::vector<const SCMachineAction *> actions_in(const Array &p_states, const cha
 	return actions;
 }
 
-bool pauses(const SCMachineState *p_state) {
-	const auto actions = actions_in(Array::make(p_state), "SCPauseGameAction");
-	return std::any_of(actions.begin(), actions.end(),
-			[](const SCMachineAction *p_action) { return p_action->get(SC_NAME("what")) != Variant(RESUME); });
-}
-
 bool lets_go_on(const SCMachineState *p_state) {
 	const auto actions = actions_in(Array::make(p_state), "SCPauseGameAction");
 	return std::any_of(actions.begin(), actions.end(), [](const SCMachineAction *p_action) {
@@ -165,6 +159,12 @@ bool runs_in_pause(Node *p_button, const Array &p_kept) {
 
 } // namespace
 
+bool pauses_game(const Array &p_states) {
+	const auto actions = actions_in(p_states, "SCPauseGameAction");
+	return std::any_of(actions.begin(), actions.end(),
+			[](const SCMachineAction *p_action) { return p_action->get(SC_NAME("what")) != Variant(RESUME); });
+}
+
 std::vector<SceneButton> find_buttons(Node *p_scene) {
 	std::vector<SceneButton> buttons;
 	Array nodes = p_scene->find_children("*", "BaseButton");
@@ -186,7 +186,7 @@ std::vector<SceneButton> find_buttons(Node *p_scene) {
 
 void add_pause_faults(const Node *p_machine, const Array &p_all_states, Node *p_scene, PackedStringArray &r_faults) {
 	for (const SCMachineState *state : live_in<SCMachineState>(p_all_states)) {
-		if (!p_scene || !pauses(state)) {
+		if (!p_scene || !pauses_game(Array::make(state))) {
 			continue;
 		}
 		if (const Node *button = dead_button(p_machine, states_in_pause(p_all_states, state), p_scene)) {
