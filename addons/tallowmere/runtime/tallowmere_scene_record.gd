@@ -374,7 +374,7 @@ func _has_more_to_do(machine: SCMachine) -> bool:
 func _put_away_by(machines: Array, notes: Dictionary) -> Array:
 	var players := Doorway.players_in(_scene)
 	var away := {}
-	for machine in machines:
+	for machine in machines.filter(is_instance_valid):
 		for action in SceneMachines.done_since(machine, notes.get(_there.path_of.get(machine), {})):
 			var node := SceneMenus.node_of(machine, action)
 			if not _there.path_of.has(node) or not players.any(func(player): return player == node or player.is_ancestor_of(node)):
