@@ -463,10 +463,8 @@ TEST_F(FightingTest, PoisonKillsOnceAndAHealerBringsBack) {
 
 // In a battle of turns the hero only stands there, or his whole level does.
 TEST_F(FightingTest, EachBlowCountsForWhoStandsStill) {
-	const auto strike = [](Node *foe) {
-		const Array parts = foe->find_children("*", "SCHurtBox", true, false);
-		live_node(parts[0])->call("take_hit", 1);
-	};
+	const auto box_below = [](Node *foe) { return live_node(foe->find_children("*", "SCHurtBox", true, false)[0]); };
+	const auto strike = [&](Node *foe) { box_below(foe)->call("take_hit", 1); };
 	for (const auto &[mode, is_paused] :
 			{std::pair{Node::PROCESS_MODE_INHERIT, false}, std::pair{Node::PROCESS_MODE_DISABLED, false},
 					std::pair{Node::PROCESS_MODE_INHERIT, true}, std::pair{Node::PROCESS_MODE_ALWAYS, true}}) {
@@ -484,13 +482,19 @@ TEST_F(FightingTest, EachBlowCountsForWhoStandsStill) {
 		tree->set_pause(false);
 		memdelete(foe);
 	}
-	Node *foe = fighter(worlds[1], 0);
-	strike(foe);
-	tree->set_pause(true);
-	run(2);
-	tree->set_pause(false);
-	strike(foe);
-	EXPECT_EQ(health(foe), 9) << "a pause takes nothing off the moment in which he is safe";
+	for (const bool is_loaded : {false, true}) {
+		Node *foe = fighter(worlds[1], 0);
+		strike(foe);
+		tree->set_pause(true);
+		if (is_loaded) {
+			box_below(foe)->call("be_safe", 0.1);
+		}
+		run(2);
+		tree->set_pause(false);
+		strike(foe);
+		EXPECT_EQ(health(foe), 9) << is_loaded << ": a pause takes nothing off the moment in which he is safe";
+		memdelete(foe);
+	}
 }
 
 TEST_F(FightingTest, WhatCannotBeHealedOrHurtSaysSo) {

@@ -38,7 +38,7 @@ const BLINK_SECONDS := 0.15
 
 # Runs as long as it is safe.
 var _safe: Tween
-# Whether that began in a pause, as in a battle over a level that stands still. Then it runs on there.
+# Whether that is for a hit in a pause, as in a battle over a level that stands still. Then it runs on there.
 var _is_of_pause := false
 # What dims its pictures now.
 var _dimmed: Array[int] = []
@@ -116,6 +116,9 @@ func take_hit(damage: float, attacker: Node = null, push := 1.0) -> bool:
 		_knock_back(attacker, push)
 	if taken < health:
 		be_safe()
+		if is_safe() and get_tree().paused:
+			_is_of_pause = true
+			_safe.set_pause_mode(Tween.TWEEN_PAUSE_PROCESS)
 	_lose_health(keeper, health_variable, maxf(health - taken, 0.0), taken, attacker, xp, xp_variable)
 	return true
 
@@ -218,10 +221,10 @@ func be_safe(since := 0.0) -> void:
 		_safe.kill()
 	var blinks := maxi(roundi(invincibility_time / BLINK_SECONDS), 1)
 	var half := invincibility_time / blinks / 2.0
-	_is_of_pause = get_tree().paused
+	_is_of_pause = false
 	_safe = create_tween().set_process_mode(Tween.TWEEN_PROCESS_PHYSICS).set_loops(blinks)
-	# Also for who is switched off: blows may strike him all the same.
-	_safe.set_pause_mode(Tween.TWEEN_PAUSE_PROCESS if _is_of_pause else Tween.TWEEN_PAUSE_STOP)
+	# Runs on for who is switched off, since blows strike him all the same. A game may be loaded in a pause, which holds it.
+	_safe.set_pause_mode(Tween.TWEEN_PAUSE_STOP)
 	_safe.tween_callback(_dim)
 	_safe.tween_interval(half)
 	_safe.tween_callback(_show_again)
