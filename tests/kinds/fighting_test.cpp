@@ -461,6 +461,42 @@ TEST_F(FightingTest, PoisonKillsOnceAndAHealerBringsBack) {
 	EXPECT_EQ(health(hero), 5) << "safe for a moment";
 }
 
+// In a battle of turns the hero only stands there, or his whole level does.
+TEST_F(FightingTest, EachBlowCountsForWhoStandsStill) {
+	const auto box_below = [](Node *foe) { return live_node(foe->find_children("*", "SCHurtBox", true, false)[0]); };
+	const auto strike = [&](Node *foe) { box_below(foe)->call("take_hit", 1); };
+	for (const auto &[mode, is_paused] :
+			{std::pair{Node::PROCESS_MODE_INHERIT, false}, std::pair{Node::PROCESS_MODE_DISABLED, false},
+					std::pair{Node::PROCESS_MODE_INHERIT, true}, std::pair{Node::PROCESS_MODE_ALWAYS, true}}) {
+		Node *foe = fighter(worlds[1], 0);
+		strike(foe);
+		foe->set_process_mode(mode);
+		tree->set_pause(is_paused);
+		run(0.6);
+		for (int left = 8; left >= 6; left--) {
+			strike(foe);
+			strike(foe);
+			EXPECT_EQ(health(foe), left) << mode << is_paused << ": once at a time";
+			run(0.6);
+		}
+		tree->set_pause(false);
+		memdelete(foe);
+	}
+	for (const bool is_loaded : {false, true}) {
+		Node *foe = fighter(worlds[1], 0);
+		strike(foe);
+		tree->set_pause(true);
+		if (is_loaded) {
+			box_below(foe)->call("be_safe", 0.1);
+		}
+		run(2);
+		tree->set_pause(false);
+		strike(foe);
+		EXPECT_EQ(health(foe), 9) << is_loaded << ": a pause takes nothing off the moment in which he is safe";
+		memdelete(foe);
+	}
+}
+
 TEST_F(FightingTest, WhatCannotBeHealedOrHurtSaysSo) {
 	expect_complaints({{"SCHealAction", {{"target_path", "nobody"}}, "Heal on Machine: there is nothing here to heal."},
 			{"SCHurtAction", {{"target_path", "nobody"}}, "Hurt on Machine: there is nothing here to hurt."}});

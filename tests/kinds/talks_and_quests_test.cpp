@@ -24,6 +24,7 @@
 #include <godot_cpp/classes/sphere_shape3d.hpp>
 #include <godot_cpp/classes/sub_viewport.hpp>
 #include <godot_cpp/classes/sub_viewport_container.hpp>
+#include <godot_cpp/classes/v_box_container.hpp>
 
 #include <unordered_map>
 
@@ -208,6 +209,42 @@ TEST_F(ShownTalksAndQuestsTest, ATalkIsHadByKeyboardAlone) {
 	EXPECT_EQ(Input::get_singleton()->get_mouse_mode(), Input::MOUSE_MODE_CAPTURED);
 	EXPECT_TRUE(holds(SAID, {{"dialogue", talk}, {"line", "right"}}));
 	Input::get_singleton()->set_mouse_mode(Input::MOUSE_MODE_VISIBLE);
+}
+
+TEST_F(TalksAndQuestsTest, AKeyThatWasHeldBeforeTheAnswersCameSelectsNone) {
+	const auto selected = [&] {
+		const Control *owner = root->gui_get_focus_owner();
+		return owner ? (String)owner->get("text") : String();
+	};
+	const auto hold = [&](bool is_new) {
+		for (int i = 0; i < 3; i++) {
+			key(KEY_DOWN, true, i > 0 || !is_new);
+			run(0.05);
+		}
+	};
+	VBoxContainer *choices = add<VBoxContainer>("Choices");
+	const Array words = Array::make("Strike", "Drink", "Talk", "Run");
+	const Ref<Resource> shown = make("SCShowChoicesAction", {{"box_path", choices->get_path()}, {"choices", words}});
+	Array answers;
+	for (const Variant &each : words) {
+		answers.push_back(answer(((String)each).utf8().get_data(), ""));
+	}
+	for (const Ref<Resource> &asks : {shown, talk(dialogue("Wolf", Array::make(line("a", "Grr.", "", answers))))}) {
+		hold(true);
+		play(Array::make(asks));
+		run(0.05);
+		hold(false);
+		// Another one that is let go ends nothing.
+		key(KEY_RIGHT, false);
+		hold(false);
+		EXPECT_EQ(selected(), "Strike");
+		key(KEY_DOWN, false);
+		hold(true);
+		EXPECT_EQ(selected(), "Run") << "pressed anew, it repeats";
+		key(KEY_DOWN, false);
+		memdelete(machine);
+		run(0.05);
+	}
 }
 
 TEST_F(ShownTalksAndQuestsTest, AnswersAreClickedInABoxThatLacksSomeParts) {

@@ -38,6 +38,8 @@ const BLINK_SECONDS := 0.15
 
 # Runs as long as it is safe.
 var _safe: Tween
+# Whether that is for a hit in a pause, as in a battle over a level that stands still. Then it runs on there.
+var _is_of_pause := false
 # What dims its pictures now.
 var _dimmed: Array[int] = []
 
@@ -96,7 +98,8 @@ static func has_fallen(character: Node) -> bool:
 ## DIED when its health runs out. Answers whether it was hurt at all.
 func take_hit(damage: float, attacker: Node = null, push := 1.0) -> bool:
 	var keeper := machine()
-	if damage <= 0.0 or is_safe():
+	# What kept it safe before a pause stands still, so it is nothing to who strikes in that.
+	if damage <= 0.0 or (is_safe() and (_is_of_pause or not get_tree().paused)):
 		return false
 	if not keeper or not keeper.has_value(health_variable):
 		# One that is switched off has no variables yet.
@@ -113,6 +116,9 @@ func take_hit(damage: float, attacker: Node = null, push := 1.0) -> bool:
 		_knock_back(attacker, push)
 	if taken < health:
 		be_safe()
+		if is_safe() and get_tree().paused:
+			_is_of_pause = true
+			_safe.set_pause_mode(Tween.TWEEN_PAUSE_PROCESS)
 	_lose_health(keeper, health_variable, maxf(health - taken, 0.0), taken, attacker, xp, xp_variable)
 	return true
 
@@ -215,7 +221,10 @@ func be_safe(since := 0.0) -> void:
 		_safe.kill()
 	var blinks := maxi(roundi(invincibility_time / BLINK_SECONDS), 1)
 	var half := invincibility_time / blinks / 2.0
+	_is_of_pause = false
 	_safe = create_tween().set_process_mode(Tween.TWEEN_PROCESS_PHYSICS).set_loops(blinks)
+	# Runs on for who is switched off, since blows strike him all the same. A game may be loaded in a pause, which holds it.
+	_safe.set_pause_mode(Tween.TWEEN_PAUSE_STOP)
 	_safe.tween_callback(_dim)
 	_safe.tween_interval(half)
 	_safe.tween_callback(_show_again)

@@ -11,11 +11,13 @@
 #include "world/pointer_over_ui.h"
 
 #include <godot_cpp/classes/base_button.hpp>
+#include <godot_cpp/classes/input_event_key.hpp>
 #include <godot_cpp/classes/line_edit.hpp>
 #include <godot_cpp/classes/text_edit.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 
 #include <algorithm>
+#include <memory>
 
 static bool is_typed_in(const Control *p_control) {
 	const LineEdit *line = Object::cast_to<LineEdit>(p_control);
@@ -125,6 +127,24 @@ static void watch_focus(Control *p_first, uint64_t p_last) {
 	}
 }
 
+/// Whoever walked up to the answers may hold an arrow key still, whose repeats would select the last of them. Until a key is
+/// pressed anew, all repeats are of one that was pressed before.
+static void ignore_held_keys(Control *p_first) {
+	p_first->connect(SC_NAME("gui_input"),
+			when_called(p_first, "answers: key held before",
+					[is_over = std::make_shared<bool>(false)](Control *p_selected, const Variant &p_event) {
+						const Ref<InputEventKey> key = p_event;
+						if (key.is_null() || *is_over) {
+							return;
+						}
+						if (key->is_echo()) {
+							p_selected->accept_event();
+						} else {
+							*is_over = key->is_pressed();
+						}
+					}));
+}
+
 bool focus_answers(Control *p_first, const Control *p_before) {
 	if (!takes_focus(p_first)) {
 		return false;
@@ -133,6 +153,7 @@ bool focus_answers(Control *p_first, const Control *p_before) {
 	const uint64_t id = p_first->get_instance_id();
 	Control *box = p_first->get_parent_control();
 	if (!are_keys_for_others(box, p_before) && !is_held_down(p_first->get_viewport()->gui_get_focus_owner())) {
+		ignore_held_keys(p_first);
 		p_first->grab_focus();
 	}
 	last_answers = id_of(box);
