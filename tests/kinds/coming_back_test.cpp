@@ -1972,6 +1972,43 @@ TEST_F(ComingBackTest, APauseFromLaterIsOverWhoeverSavesAndLoads) {
 	}
 }
 
+// A hero who shows "Try again" as he dies, and is gone then. Nobody else would let the loaded game run.
+TEST_F(ComingBackTest, APauseEndsWithALoadThoughWhoeverBeganItIsGone) {
+	const NodePath panel("../../Screen/Panel");
+	const Array back = Array::make(transition("FINISHED", "Ready"));
+	Node *top = level(), *screen = below(top, "CanvasLayer", "Screen");
+	put("Button", below(screen, "Panel", "Panel", {{"visible", false}}), Vector2(),
+			design(Array::make(
+					state("Ready", Array(), Array::make(transition("save", "Saving"), transition("load", "Loading"))),
+					state("Saving", Array::make(make(SAVING, {{"what", SAVE_THE_SCENE}})), back),
+					state("Loading", Array::make(make(SAVING, {{"what", LOAD_THE_SCENE}})), back))));
+	does<Node2D>("Victim", top,
+			Array::make(make("SCSetVisibleAction", {{"node_path", panel}}),
+					make("SCPauseGameAction", {{"keep_running_path", panel}}), make("SCQueueFreeAction")));
+	enter(top);
+	save();
+	const auto load_from_panel = [&] {
+		send("Screen/Panel/Button", "load");
+		run(0.05);
+	};
+	for (int time = 0; time < 2; time++) {
+		go();
+		ASSERT_EQ(in_scene("Victim"), nullptr);
+		ASSERT_TRUE(tree->is_paused());
+		load_from_panel();
+		EXPECT_NE(in_scene("Victim"), nullptr);
+		EXPECT_EQ(in_scene("Screen/Panel")->get("visible"), Variant(false));
+		EXPECT_FALSE(tree->is_paused());
+	}
+	go();
+	send("Screen/Panel/Button", "save");
+	run(0.05);
+	load_from_panel();
+	EXPECT_EQ(in_scene("Screen/Panel")->get("visible"), Variant(true)) << "saved in the open panel";
+	EXPECT_TRUE(tree->is_paused()) << "saved in the open panel";
+	ClassDB::class_call_static("SCPauseGameAction", "resume", tree);
+}
+
 // Players save, and travel by a map, in a menu that is open. It is shut when they are back, but the log in it is as it was.
 TEST_F(ComingBackTest, OpenMenusAreLeftShutWithAllThatOthersWroteInThem) {
 	Node *top = level();
