@@ -1972,6 +1972,19 @@ TEST_F(ComingBackTest, APauseFromLaterIsOverWhoeverSavesAndLoads) {
 	}
 }
 
+TEST_F(ComingBackTest, ABlowFromLaterPushesNobodyInTheLoadedGame) {
+	Node *top = level();
+	below(top, "CharacterBody2D", "Pushed");
+	enter(top);
+	save();
+	of_add_on("tallowmere_move.gd")->call("add_push", in_scene("Pushed"), Vector2(500, 0));
+	run(0.1);
+	ASSERT_GT(place_of("Pushed").x, 10);
+	load();
+	run(0.1);
+	EXPECT_EQ(place_of("Pushed"), Vector2());
+}
+
 // A hero who shows "Try again" as he dies, and is gone then. Nobody else would let the loaded game run.
 TEST_F(ComingBackTest, APauseEndsWithALoadThoughWhoeverBeganItIsGone) {
 	const NodePath panel("../../Screen/Panel");
