@@ -1972,6 +1972,35 @@ TEST_F(ComingBackTest, APauseFromLaterIsOverWhoeverSavesAndLoads) {
 	}
 }
 
+// The machine that hears first of a death loads the game, in which nobody has died. But one outside of the scene counts deaths.
+TEST_F(ComingBackTest, WhatMadeSomebodyLoadHasntHappenedInTheLoadedGame) {
+	const auto hears = [](const char *p_event, const Array &p_actions = Array()) {
+		return design(Array::make(
+				state("Before", Array(), Array::make(transition(p_event, "After"))), state("After", p_actions)));
+	};
+	const Array loads = Array::make(make(SAVING, {{"what", LOAD_THE_SCENE}}));
+	Node *top = level();
+	below(put("Victim", top, Vector2(), hears("DIED", loads)), "SCMachine", "Legs", {{"template", hears("DIED")}});
+	put("Rules", top, Vector2(), hears("lost", loads));
+	put("Music", top, Vector2(), hears("lost"));
+	enter(top);
+	save();
+	Node *counter = put("Counter", add("Outside"), Vector2(), hears("lost"));
+	const auto expect_all_before = [&] {
+		run(0.05);
+		for (const char *machine : {"Victim/Machine", "Victim/Legs", "Rules/Machine", "Music/Machine"}) {
+			EXPECT_EQ(in_scene(machine)->get("current_state").stringify(), "Before") << machine;
+		}
+	};
+	ClassDB::class_call_static("SCMachine", "tell", in_scene("Victim"), "DIED");
+	expect_all_before();
+	machine_in(in_scene("Victim"))->call("broadcast_everywhere", "lost");
+	expect_all_before();
+	EXPECT_EQ(machine_in(counter)->get("current_state").stringify(), "After");
+	ClassDB::class_call_static("SCMachine", "tell", in_scene("Music"), "lost");
+	EXPECT_EQ(state_of("Music"), "After") << "what happens there is heard";
+}
+
 TEST_F(ComingBackTest, ABlowFromLaterPushesNobodyInTheLoadedGame) {
 	Node *top = level();
 	below(top, "CharacterBody2D", "Pushed");
