@@ -282,6 +282,7 @@ private:
 class SCTelling {
 	const StringName event;
 	std::vector<uint64_t> told;
+	const int64_t loads = SCMachineBase::_core_loads();
 	/// The telling that this one began in the middle of.
 	SCTelling *const around;
 	static inline SCTelling *innermost = nullptr;

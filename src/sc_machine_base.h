@@ -203,6 +203,11 @@ public:
 	void _core_go_on_beside(const Array &p_leaves, const Dictionary &p_doing);
 	/// Told as its action loads the scene.
 	void _core_note_load();
+	/// How many scenes were loaded while they ran. Whoever tells several machines of one thing compares it in between: in the
+	/// loaded game, that hasn't happened.
+	static int64_t _core_loads() { return loads; }
+	/// Whether a load has put the machine back since there were so many.
+	bool is_from_later_load(int64_t p_loads) const { return put_back_by > p_loads; }
 	/// The state with that action, until it is left.
 	Ref<Resource> _core_state_that_loads();
 	/// Has the machine come back to these states once that one has nothing left to do. If it lies in a region, only that does.
@@ -590,6 +595,9 @@ private:
 	bool debug_log = false;
 	/// The run that has loaded the scene, by its serial, and whether the machine comes back from it to these states.
 	int64_t loading_run = 0;
+	static inline int64_t loads = 0;
+	/// The last load that did so.
+	int64_t put_back_by = 0;
 	bool comes_back = false;
 	Array comes_back_to;
 

@@ -9,17 +9,28 @@
 
 using namespace godot;
 
-/// The helper of this class and name, made at its first use. The root is busy while a scene comes in, so a new one joins
+template <typename T, void (*furnish)(T *)>
+uint64_t last_root_helper = 0;
+
+/// The helper of this class and name, null before its first use. The root is busy while a scene comes in, so a new one joins
 /// it at the end of the frame, under another name if its own is still taken by then. So the last one is known by its id.
-/// furnish: fits out a new one of a plain class before it joins; it also tells two helpers of one class apart.
 template <typename T, void (*furnish)(T *) = nullptr>
-T *root_helper(Window *p_root, const String &p_name) {
-	static uint64_t last_made = 0;
-	for (Node *known : {p_root->get_node_or_null(NodePath(p_name)), node_of(last_made)}) {
+T *known_root_helper(const Window *p_root, const String &p_name) {
+	for (Node *known : {p_root->get_node_or_null(NodePath(p_name)), node_of(last_root_helper<T, furnish>)}) {
 		T *helper = Object::cast_to<T>(known);
 		if (helper && !helper->is_queued_for_deletion()) {
 			return helper;
 		}
+	}
+	return nullptr;
+}
+
+/// The same, made at its first use.
+/// furnish: fits out a new one of a plain class before it joins; it also tells two helpers of one class apart.
+template <typename T, void (*furnish)(T *) = nullptr>
+T *root_helper(Window *p_root, const String &p_name) {
+	if (T *known = known_root_helper<T, furnish>(p_root, p_name)) {
+		return known;
 	}
 	T *made = memnew(T);
 	made->set_name(p_name);
@@ -27,7 +38,7 @@ T *root_helper(Window *p_root, const String &p_name) {
 	if constexpr (furnish != nullptr) {
 		furnish(made);
 	}
-	last_made = made->get_instance_id();
+	last_root_helper<T, furnish> = made->get_instance_id();
 	add_child_later(p_root, made);
 	return made;
 }

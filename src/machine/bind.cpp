@@ -97,6 +97,7 @@ void SCMachineBase::_bind_methods() {
 	bind(D_METHOD("_core_leave_beside", "leaves"), &M::_core_leave_beside);
 	bind(D_METHOD("_core_go_on_beside", "leaves", "doing"), &M::_core_go_on_beside);
 	bind(D_METHOD("_core_note_load"), &M::_core_note_load);
+	bind_static(D_METHOD("_core_loads"), &M::_core_loads);
 	bind(D_METHOD("_core_state_that_loads"), &M::_core_state_that_loads);
 	bind(D_METHOD("_core_come_back_later", "leaves"), &M::_core_come_back_later);
 	bind(D_METHOD("_core_is_coming_back"), &M::_core_is_coming_back);

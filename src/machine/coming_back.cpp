@@ -432,6 +432,7 @@ void SCMachineBase::_core_go_on_beside(const Array &p_leaves, const Dictionary &
 void SCMachineBase::_core_note_load() {
 	const SCRun *run = asked_run();
 	loading_run = run ? (int64_t)run->get_serial() : 0;
+	put_back_by = ++loads;
 	comes_back = false;
 }
 
@@ -504,6 +505,7 @@ bool SCMachineBase::_core_come_back_in_region(const Dictionary &p_doing) {
 }
 
 void SCMachineBase::_core_forget_held_from_others() {
+	put_back_by = loads;
 	std::erase_if(held_events, [](const HeldEvent &p_event) { return p_event.serial == 0; });
 }
 

@@ -124,9 +124,10 @@ void SCMachineBase::Event::send_to_all() const {
 	broadcast.event = name;
 	std::vector<uint64_t> &machines = broadcast.machines;
 	machines = found->second;
+	const int64_t loads = _core_loads();
 	for (const uint64_t id : machines) {
 		SCMachineBase *listener = static_cast<SCMachineBase *>(ObjectDB::get_instance(id));
-		if (listener && listener->hears(name)) {
+		if (listener && listener->hears(name) && !listener->is_from_later_load(loads)) {
 			const Hold hold(listener);
 			Event(listener, name, data).dispatch(true);
 		}

@@ -302,7 +302,7 @@ bool SCTelling::tell(Node *p_node, const Variant &p_data) {
 }
 
 void SCTelling::tell_machine(SCMachineBase *p_machine, const Variant &p_data) {
-	if (has_told(p_machine)) {
+	if (has_told(p_machine) || p_machine->is_from_later_load(loads)) {
 		return;
 	}
 	const bool is_first = told.empty();

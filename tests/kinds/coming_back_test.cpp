@@ -1972,6 +1972,85 @@ TEST_F(ComingBackTest, APauseFromLaterIsOverWhoeverSavesAndLoads) {
 	}
 }
 
+// The machine that hears first of a death loads the game, in which nobody has died. But one outside of the scene counts deaths.
+TEST_F(ComingBackTest, WhatMadeSomebodyLoadHasntHappenedInTheLoadedGame) {
+	const auto hears = [](const char *p_event, const Array &p_actions = Array()) {
+		return design(Array::make(
+				state("Before", Array(), Array::make(transition(p_event, "After"))), state("After", p_actions)));
+	};
+	const Array loads = Array::make(make(SAVING, {{"what", LOAD_THE_SCENE}}));
+	Node *top = level();
+	below(put("Victim", top, Vector2(), hears("DIED", loads)), "SCMachine", "Legs", {{"template", hears("DIED")}});
+	put("Rules", top, Vector2(), hears("lost", loads));
+	put("Music", top, Vector2(), hears("lost"));
+	enter(top);
+	save();
+	Node *counter = put("Counter", add("Outside"), Vector2(), hears("lost"));
+	const auto expect_all_before = [&] {
+		run(0.05);
+		for (const char *machine : {"Victim/Machine", "Victim/Legs", "Rules/Machine", "Music/Machine"}) {
+			EXPECT_EQ(in_scene(machine)->get("current_state").stringify(), "Before") << machine;
+		}
+	};
+	ClassDB::class_call_static("SCMachine", "tell", in_scene("Victim"), "DIED");
+	expect_all_before();
+	machine_in(in_scene("Victim"))->call("broadcast_everywhere", "lost");
+	expect_all_before();
+	EXPECT_EQ(machine_in(counter)->get("current_state").stringify(), "After");
+	ClassDB::class_call_static("SCMachine", "tell", in_scene("Music"), "lost");
+	EXPECT_EQ(state_of("Music"), "After") << "what happens there is heard";
+}
+
+TEST_F(ComingBackTest, ABlowFromLaterPushesNobodyInTheLoadedGame) {
+	Node *top = level();
+	below(top, "CharacterBody2D", "Pushed");
+	enter(top);
+	save();
+	of_add_on("tallowmere_move.gd")->call("add_push", in_scene("Pushed"), Vector2(500, 0));
+	run(0.1);
+	ASSERT_GT(place_of("Pushed").x, 10);
+	load();
+	run(0.1);
+	EXPECT_EQ(place_of("Pushed"), Vector2());
+}
+
+// A hero who shows "Try again" as he dies, and is gone then. Nobody else would let the loaded game run.
+TEST_F(ComingBackTest, APauseEndsWithALoadThoughWhoeverBeganItIsGone) {
+	const NodePath panel("../../Screen/Panel");
+	const Array back = Array::make(transition("FINISHED", "Ready"));
+	Node *top = level(), *screen = below(top, "CanvasLayer", "Screen");
+	put("Button", below(screen, "Panel", "Panel", {{"visible", false}}), Vector2(),
+			design(Array::make(
+					state("Ready", Array(), Array::make(transition("save", "Saving"), transition("load", "Loading"))),
+					state("Saving", Array::make(make(SAVING, {{"what", SAVE_THE_SCENE}})), back),
+					state("Loading", Array::make(make(SAVING, {{"what", LOAD_THE_SCENE}})), back))));
+	does<Node2D>("Victim", top,
+			Array::make(make("SCSetVisibleAction", {{"node_path", panel}}),
+					make("SCPauseGameAction", {{"keep_running_path", panel}}), make("SCQueueFreeAction")));
+	enter(top);
+	save();
+	const auto load_from_panel = [&] {
+		send("Screen/Panel/Button", "load");
+		run(0.05);
+	};
+	for (int time = 0; time < 2; time++) {
+		go();
+		ASSERT_EQ(in_scene("Victim"), nullptr);
+		ASSERT_TRUE(tree->is_paused());
+		load_from_panel();
+		EXPECT_NE(in_scene("Victim"), nullptr);
+		EXPECT_EQ(in_scene("Screen/Panel")->get("visible"), Variant(false));
+		EXPECT_FALSE(tree->is_paused());
+	}
+	go();
+	send("Screen/Panel/Button", "save");
+	run(0.05);
+	load_from_panel();
+	EXPECT_EQ(in_scene("Screen/Panel")->get("visible"), Variant(true)) << "saved in the open panel";
+	EXPECT_TRUE(tree->is_paused()) << "saved in the open panel";
+	ClassDB::class_call_static("SCPauseGameAction", "resume", tree);
+}
+
 // Players save, and travel by a map, in a menu that is open. It is shut when they are back, but the log in it is as it was.
 TEST_F(ComingBackTest, OpenMenusAreLeftShutWithAllThatOthersWroteInThem) {
 	Node *top = level();

@@ -97,6 +97,23 @@ TEST_F(OutsideOfScenesTest, ALoadEndsTheDarknessAndTheSlowMotionOfAFilm) {
 	EXPECT_EQ(speed(), 1) << "the state's part went with it";
 }
 
+// The game has none to cover the screen with until then, and it comes at the end of the frame.
+TEST_F(OutsideOfScenesTest, ALoadInTheFrameOfTheFirstFadeEndsThatToo) {
+	Node *level = put("Level");
+	put("Death", level, Vector2(),
+			does(Array::make(
+					make("SCFadeScreenAction", {{"fade_seconds", 0.3}}), make(SAVING, doing(LOAD_THE_SCENE)))));
+	enter(level);
+	keep(SAVE_THE_SCENE);
+	if (Node *cover = root->get_node_or_null(NodePath("TallowMereScreenFade"))) {
+		memdelete(cover);
+	}
+	send("Death", "go");
+	run(1);
+	EXPECT_NE(root->get_node_or_null(NodePath("TallowMereScreenFade")), nullptr);
+	EXPECT_FALSE(is_covered());
+}
+
 // Such as who dies in a doorway. But a film that fades out and leads on begins in the dark.
 TEST_F(OutsideOfScenesTest, WhoIsLeftBehindTakesHisDarknessAlong) {
 	struct Case {

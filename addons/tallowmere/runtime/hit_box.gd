@@ -118,17 +118,22 @@ func _strike() -> void:
 
 
 # Whoever hears of a hit may free everybody, this Hit Box too, so this goes on without it. All are hit before its machine
-# hears of the first.
+# hears of the first. When one of them loads the game, nobody was hit there.
 static func _hurt(reached: Dictionary, harm: float, striker: Node, push: float, marks: Dictionary,
 		told: SCMachineBase, event: StringName) -> void:
 	var hit := []
+	var loads := SCMachineBase._core_loads()
 	for thing: int in reached:
 		var box = reached[thing]
-		if is_instance_valid(box) and box.take_hit(harm, striker if is_instance_valid(striker) else null, push):
+		var is_hit: bool = (is_instance_valid(box)
+				and box.take_hit(harm, striker if is_instance_valid(striker) else null, push))
+		if loads != SCMachineBase._core_loads():
+			return
+		if is_hit:
 			marks[thing] = true
 			hit.append(thing)
 	for thing: int in hit:
-		if event and is_instance_valid(told):
+		if loads == SCMachineBase._core_loads() and event and is_instance_valid(told):
 			told.send_event(event, instance_from_id(thing) if is_instance_id_valid(thing) else null)
 
 

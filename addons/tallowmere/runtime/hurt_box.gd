@@ -123,17 +123,19 @@ func take_hit(damage: float, attacker: Node = null, push := 1.0) -> bool:
 	return true
 
 
-# Whoever hears of it may free everybody, this Hurt Box too, so this goes on without it.
+# Whoever hears of it may free everybody, this Hurt Box too, so this goes on without it. In a game that is loaded meanwhile, it
+# hasn't happened.
 static func _lose_health(keeper: SCMachineBase, variable: StringName, left: float, taken: float, attacker: Node,
 		worth: float, worth_in: StringName) -> void:
+	var loads := SCMachineBase._core_loads()
 	keeper.set_value(variable, SCMachineAction.keep_whole(keeper, variable, left))
-	if not is_instance_valid(keeper):
+	if not is_instance_valid(keeper) or loads != SCMachineBase._core_loads():
 		return
 	var is_beaten := SCMachineAction.as_number(keeper.get_value(variable)) <= 0.0
 	var event := &"DIED" if is_beaten else &"HURT"
 	SCMachineBase.note_sender(event, attacker if is_instance_valid(attacker) else null)
 	SCMachine.tell(keeper.get_parent(), event, taken)
-	if not is_beaten or worth == 0.0:
+	if not is_beaten or worth == 0.0 or loads != SCMachineBase._core_loads():
 		return
 	var winner := _who_learns(attacker, worth_in)
 	if winner and not (is_instance_valid(keeper) and winner.get_parent() == keeper.get_parent()):

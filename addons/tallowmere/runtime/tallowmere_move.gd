@@ -63,6 +63,12 @@ static func add_push(body: Node, speed: Variant) -> void:
 	body.set_meta(&"tallowmere_push", push)
 
 
+static func end_push(body: Node) -> void:
+	var push := _push_on(body)
+	if push:
+		push.time.kill()
+
+
 # At the end of each frame.
 static func _push_along(_share: float, body: Node) -> void:
 	var push := _push_on(body)

@@ -302,6 +302,8 @@ func _end_later_pauses() -> void:
 	var path_of := {}
 	for path in _nodes:
 		path_of[_nodes[path]] = path
+	if not SceneMenus.open_in(_scene, path_of, []).any(func(menu): return menu in _record.open_menus):
+		SCPauseGameAction._end_pauses_of_the_gone(_scene.get_tree())
 	for pause in SceneMenus.pauses():
 		var machine: Node = pause.machine
 		var about := _about(path_of.get(machine, ""))

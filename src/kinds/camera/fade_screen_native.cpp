@@ -104,7 +104,7 @@ void finish_older(SceneTree *tree, const Callable &when_done) {
 /// scene begins with it.
 void uncover_screen(SceneTree *tree, bool at_once) {
 	constexpr double SECONDS = 0.3;
-	auto *layer = Object::cast_to<CanvasLayer>(tree->get_root()->get_node_or_null(NodePath(COVER)));
+	CanvasLayer *layer = known_root_helper<CanvasLayer, &put_cover_on>(tree->get_root(), COVER);
 	ColorRect *cover = layer && layer->is_visible() ? cover_of(layer) : nullptr;
 	if (!cover || (!at_once && layer->get_meta(SC_NAME("uncovers"), false).booleanize())) {
 		return;

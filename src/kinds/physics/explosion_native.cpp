@@ -42,10 +42,12 @@ struct Blast {
 	/// The bomb itself, with all that hangs on it.
 	TypedArray<RID> own_bodies = {};
 
-	/// Null once the node is gone or out of the tree.
+	const int64_t loads = SCMachineBase::_core_loads();
+
+	/// Null once the node is gone or out of the tree, or whoever was hit has loaded a game: nothing has gone off there.
 	Node *center() const {
 		Node *node = node_of(center_id);
-		return node && node->is_inside_tree() ? node : nullptr;
+		return node && node->is_inside_tree() && loads == SCMachineBase::_core_loads() ? node : nullptr;
 	}
 	double damage_at(double distance) const {
 		return damage + (damage_at_edge - damage) * std::clamp(distance / radius, 0.0, 1.0);

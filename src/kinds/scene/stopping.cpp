@@ -46,6 +46,8 @@ void SCPauseGameAction::_bind_methods() {
 			get_class_static(), D_METHOD("_set_mouse_before_pause", "mode"), &K::_set_mouse_before_pause);
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("_pauses"), &K::_pauses);
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("_end_pause_of", "node"), &K::_end_pause_of);
+	ClassDB::bind_static_method(
+			get_class_static(), D_METHOD("_end_pauses_of_the_gone", "tree"), &K::_end_pauses_of_the_gone);
 }
 
 static std::unique_ptr<Dictionary> kept_running;
@@ -144,6 +146,16 @@ Array SCPauseGameAction::_pauses() {
 		}
 	}
 	return all;
+}
+
+void SCPauseGameAction::_end_pauses_of_the_gone(SceneTree *tree) {
+	const size_t ended = std::erase_if(pauses, [](const SCPause &each) {
+		const Node *machine = ::node_of(each.machine);
+		return !machine || is_going(machine);
+	});
+	if (ended > 0 && pauses.empty()) {
+		resume(tree);
+	}
 }
 
 void SCPauseGameAction::_end_pause_of(Node *node) {
