@@ -12,9 +12,9 @@ const SceneLoot := preload("tallowmere_scene_loot.gd")
 const SceneMachines := preload("tallowmere_scene_machines.gd")
 const SceneMenus := preload("tallowmere_scene_menus.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
+const ScenePurpose := preload("tallowmere_scene_purpose.gd")
 const SceneTouches := preload("tallowmere_scene_touches.gd")
 const SceneTravellers := preload("tallowmere_scene_travellers.gd")
-const ScenePurpose := preload("tallowmere_scene_purpose.gd")
 const Story := preload("tallowmere_story.gd")
 
 var _scene: Node
