@@ -336,7 +336,8 @@ func _note_end() -> Dictionary:
 		return {}
 	var is_told := not Doorway.players_in(_scene)
 	var machines := Array(SCMachine.machines_in_the_scene())
-	var ending := machines.filter(func(each): return each._core_turn_back_from(_games, is_told) and not _has_more_to_do(each))
+	var knowing := machines.filter(func(each): return each._core_turn_back_from(_games, is_told))
+	var ending := knowing.filter(func(each): return not _has_more_to_do(each))
 	# A hero who was told to cheer would do so for ever.
 	var ways := []
 	machines.map(func(each): ways.append_array(each._core_ways_to(_games)))
@@ -354,7 +355,7 @@ func _note_end() -> Dictionary:
 	for path in _now if _open_menus else {}:
 		if SceneMenus.holds(_open_menus, path):
 			nodes[path] = _note(path)
-	var end := {"games": _games, "put_away": _put_away_by(ending, nodes), "nodes": nodes, "others": _others(),
+	var end := {"games": _games, "put_away": _put_away_by(knowing + ending, nodes), "nodes": nodes, "others": _others(),
 			"open_menus": _open_menus, "outside": Outside.noted(_scene, _changed_by_others(nodes))}
 	for machine in machines:
 		machine._core_turn_back_from([], false)
@@ -370,12 +371,12 @@ func _has_more_to_do(machine: SCMachine) -> bool:
 
 
 # What these machines have done to the players on the way to the save. A bed hides the hero or switches him off, and a goal has his
-# machine stand still. Gives the paths of whom one doesn't see; the notes say of their machines that they go on.
+# machine stand still. Gives the paths of whom one doesn't see; `notes` say then of their machines that they go on.
 func _put_away_by(machines: Array, notes: Dictionary) -> Array:
 	var players := Doorway.players_in(_scene)
 	var away := {}
 	for machine in machines.filter(is_instance_valid):
-		for action in SceneMachines.done_since(machine, notes.get(_there.path_of.get(machine), {})):
+		for action in SceneMachines.done_since(machine, {}):
 			var node := SceneMenus.node_of(machine, action)
 			if not _there.path_of.has(node) or not players.any(func(player): return player == node or player.is_ancestor_of(node)):
 				continue

@@ -247,7 +247,7 @@ static func _put_back(scene: Node, record: Dictionary, machine: Node, path: Stri
 	Visit.now.went_beaten.clear()
 	# Only the machine that loads is still on the way out.
 	LeadingOut.take_ways_on(leading_out)
-	_ends[path] = SceneRecord.end_of(scene)
+	_ends[path] = WayOut.end_of(scene, record)
 	Doorway.let_stand_in_it(scene, true)
 
 

@@ -11,6 +11,7 @@ extends RefCounted
 const LeadingOut := preload("tallowmere_leading_out.gd")
 const SceneFile := preload("tallowmere_scene_file.gd")
 const ScenePurpose := preload("tallowmere_scene_purpose.gd")
+const SceneRecord := preload("tallowmere_scene_record.gd")
 const Visit := preload("tallowmere_visit.gd")
 const WayIn := preload("tallowmere_way_in.gd")
 
@@ -114,7 +115,6 @@ static func settle(record: Dictionary, path: String, scene: Node, is_looked_for:
 		return
 	if _was_the_end(way_out.to, scene):
 		_go_back(record)
-		record.way_out = {}
 		SceneFile.write(record, path)
 	elif is_looked_for:
 		_go_back(record)
@@ -146,3 +146,12 @@ static func _go_back(record: Dictionary) -> void:
 	for about in record.nodes.values():
 		for other in about.get("touches", {}):
 			about.touches[other] = true
+	record.way_out = {}
+
+
+# What is different when the player is led out of the loaded game: still the same, when that goes on behind its save.
+static func end_of(scene: Node, record: Dictionary) -> Dictionary:
+	var end := SceneRecord.end_of(scene)
+	for part in end if record.way_out else {}:
+		end[part] = record.way_out.get(part, end[part])
+	return end
