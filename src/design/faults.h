@@ -4,6 +4,8 @@
 
 #include "design/state.h"
 
+#include <vector>
+
 class SCMachineAction;
 struct SceneButton;
 
