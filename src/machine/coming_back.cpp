@@ -5,13 +5,11 @@
 //
 // A machine that is to go on somewhere else than in its first state enters none before. As its scene starts, it only
 // does what its first state does outside of the scene: nothing else would end the music of the cave in the village.
-#include "common/addon_script.h"
 #include "common/helper_of.h"
 #include "common/ids.h"
 #include "common/kept_memory.h"
 #include "common/names.h"
 #include "common/values.h"
-#include "design/lists.h"
 #include "machine/hold.h"
 #include "sc_machine_base.h"
 #include "sc_native_actions.h"
@@ -20,8 +18,6 @@
 #include <algorithm>
 #include <string>
 #include <utility>
-
-static SCAddonScript scene_return_script("tallowmere_scene_return.gd");
 
 // ---- What is over ----
 
@@ -422,86 +418,6 @@ void SCMachineBase::_core_go_on_beside(const Array &p_leaves, const Dictionary &
 			know_where_from(run, p_doing);
 		}
 	}
-}
-
-// ---- The state that loads ----
-//
-// It does the rest first, such as a fade, and may lead on by itself. Then its machine is back where it was saved, like all
-// others.
-
-void SCMachineBase::_core_note_load() {
-	const SCRun *run = asked_run();
-	loading_run = run ? (int64_t)run->get_serial() : 0;
-	put_back_by = ++loads;
-	comes_back = false;
-}
-
-Ref<Resource> SCMachineBase::_core_state_that_loads() {
-	const SCRun *run = runs.find(loading_run);
-	return run ? Ref<Resource>(run->state) : Ref<Resource>();
-}
-
-void SCMachineBase::_core_come_back_later(const Array &p_leaves) {
-	const Hold hold(this);
-	comes_back = true;
-	comes_back_to = p_leaves;
-	// A scene that was only coming was loaded later than the action has asked for it.
-	if (SCRun *run = runs.find(loading_run); run && run != calling) {
-		check_run_finished(run);
-	}
-}
-
-bool SCMachineBase::_core_is_coming_back() { return comes_back && runs.find(loading_run); }
-
-void SCMachineBase::come_back_if_done(const SCRun *p_run) {
-	if (p_run->is_alive() && (int64_t)p_run->get_serial() == loading_run && !p_run->way_here.leads_out &&
-			p_run->has_only_endless_left()) {
-		comes_back = false;
-		scene_return_script.call(SC_NAME("bring_back"), this);
-	}
-}
-
-/// Null for all of the machine.
-SCRun *SCMachineBase::region_that_comes_back() {
-	for (SCRun *run = runs.find(loading_run); run && run->get_parent(); run = run->get_parent()) {
-		const SCRun *around = run->get_parent();
-		for (const SCMachineState *leaf : live_in<SCMachineState>(comes_back_to)) {
-			if (around->get_children().size() > 1 &&
-					around->state->inner_slot_of(leaf) == (int)run->get_parent_slot()) {
-				return run;
-			}
-		}
-	}
-	return nullptr;
-}
-
-Dictionary SCMachineBase::_core_doing_beside() {
-	const SCRun *region = region_that_comes_back();
-	if (!region) {
-		return Dictionary();
-	}
-	SCWayBack beside;
-	for (SCRun *run : runs.live()) {
-		if (!run->is_within(region)) {
-			beside.states.push_back(run->kept());
-		}
-	}
-	return doing_in(beside);
-}
-
-bool SCMachineBase::_core_come_back_in_region(const Dictionary &p_doing) {
-	const Hold hold(this);
-	SCRun *region = region_that_comes_back();
-	if (!region) {
-		return false;
-	}
-	SCRun *around = region->get_parent();
-	SCMachineState *previous = nullptr;
-	if (leave_spot({around, region->get_parent_slot(), region}, previous)) {
-		const Calling inside(this, around);
-		_core_go_on_beside(comes_back_to, p_doing);
-	}
-	return true;
 }
 
 void SCMachineBase::_core_forget_held_from_others() {

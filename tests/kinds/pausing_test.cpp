@@ -218,7 +218,7 @@ TEST_F(PausingTest, AClickedButtonIsNotPressedAgainAfterThePause) {
 			const auto opens = [&](const char *p_event) {
 				return doing([this, p_event] {
 					machine->call("send_event", p_event);
-					if (Control *first = root->get_node<Control>(NodePath("Menu/Resume"))) {
+					if (auto *first = Object::cast_to<Control>(root->get_node_or_null(NodePath("Menu/Resume")))) {
 						first->grab_focus();
 					}
 				});
