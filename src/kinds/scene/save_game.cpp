@@ -27,19 +27,19 @@ void SCSaveGameAction::_bind_methods() {
 			"Save into a slot of its own when the program starts, and Load that one for a new game. A title begins "
 			"anew each time and would save the old game there. Load The Scene goes to the scene that was saved. A "
 			"Change Scene of the same machine only lends it its fade and its loading screen for the way. A level that "
-			"the player comes to may look as it "
-			"begins whether it was saved itself: in all others, Load The Scene fails then, so put Load behind it. It "
-			"also brings back the music, the speed of time, the pointer and the background colour. Volumes, the "
-			"language and the window stay as the player has them. What your scripts keep in variables of their own "
-			"isn't saved, but machines' variables and "
-			"metadata (set_meta) are. The machine that has saved the scene goes on right after that, also in an "
-			"autoload. If it has led to the title or quit, it is back where the player had led it. Let the Continue "
-			"button tell all other autoloads. A checkpoint that is touched in a jump over a pit would save the fall, "
-			"so ask first whether the player is On Floor (Touching, in a Check on Every Frame). While the player has "
-			"no health left (Hurt Box), Save The Scene fails, and the older save stays. What a scene shows of global "
-			"variables comes back as it was saved, so put the Set Text for it on Every Frame, or save the scene with "
-			"each Save. A scene that the player comes back to goes on as it was left, so a hub that saves as it begins "
-			"does so only once. Let the door that leads there save.");
+			"the player comes to may look as it begins whether it was saved itself: in all others, Load The Scene "
+			"fails then, so put Load behind it. It also brings back the music, the speed of time, the pointer and the "
+			"background colour. Volumes, the language and the window stay as the player has them. What your scripts "
+			"keep in variables of their own isn't saved, but machines' variables and metadata (set_meta) are. The "
+			"machine that has saved the scene goes on right after that, also in an autoload. If it has led to the "
+			"title or quit, it is back where the player had led it. Let the Continue button tell all other autoloads. "
+			"A checkpoint that is touched in a jump over a pit would save the fall, so ask first whether the player "
+			"is On Floor (Touching, in a Check on Every Frame). While the player has no health left (Hurt Box), Save "
+			"The Scene fails, and the older save stays. What a scene shows of global variables comes back as it was "
+			"saved, so put the Set Text for it on Every Frame, or save the scene with each Save. A scene that the "
+			"player comes back to goes on as it was left, so a hub that saves as it begins does so only once. Let the "
+			"door that leads there save. Continue leads to the scene that was saved last, so have no results, credits "
+			"or title save it.");
 	setting<&K::slot>(
 			"Which save this is. Use \"slot1\", \"slot2\" and so on for several saves, or leave it as it is for one.");
 	setting<&K::slot_variable>(
