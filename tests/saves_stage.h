@@ -28,6 +28,15 @@ protected:
 
 class SavingScenesTest : public WithSaves<ScenesStage> {
 protected:
+	static constexpr const char *LEVEL = "res://level.tscn";
+	/// A level of the test's own, in place of the last one.
+	void enter(Node *p_level) {
+		change(TITLE);
+		std::erase_if(files, [](const Ref<PackedScene> &each) { return each->get_path() == LEVEL; });
+		file(LEVEL, p_level);
+		change(LEVEL);
+	}
+	void save() { memdelete(act(SAVING, doing(SAVE_THE_SCENE))); }
 	/// As the program does.
 	void begin_at(const char *p_scene) {
 		ResourceLoader::get_singleton()

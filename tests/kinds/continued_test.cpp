@@ -13,7 +13,6 @@ namespace {
 
 class ContinuedTest : public ItemsStage<SavingScenesTest> {
 protected:
-	static constexpr const char *LEVEL = "res://level.tscn";
 	const char *dimension = "2D";
 
 	static Node *machine_below(Node *p_node, const Ref<Resource> &p_design) {
@@ -40,13 +39,6 @@ protected:
 		p_level->add_child(node);
 		return node;
 	}
-	void enter(Node *p_level) {
-		change(TITLE);
-		std::erase_if(files, [](const Ref<PackedScene> &each) { return each->get_path() == LEVEL; });
-		file(LEVEL, p_level);
-		change(LEVEL);
-	}
-	void save() { memdelete(act(SAVING, doing(SAVE_THE_SCENE))); }
 	void load() { memdelete(act(SAVING, doing(LOAD_THE_SCENE))); }
 	/// A state that counts how often it was entered, and leads back.
 	static Ref<Resource> counts(const char *p_state, const char *p_back) {

@@ -7,17 +7,8 @@ namespace {
 
 class TryingAgainTest : public SavingScenesTest {
 protected:
-	static constexpr const char *LEVEL = "res://level.tscn";
-
 	static Ref<Resource> loads() { return make(SAVING, {{"what", LOAD_THE_SCENE}}); }
 	static Ref<Resource> waits(double p_seconds) { return make("SCWaitAction", {{"seconds", p_seconds}}); }
-	void enter(Node *p_level) {
-		change(TITLE);
-		std::erase_if(files, [](const Ref<PackedScene> &each) { return each->get_path() == LEVEL; });
-		file(LEVEL, p_level);
-		change(LEVEL);
-	}
-	void save() { memdelete(act(SAVING, doing(SAVE_THE_SCENE))); }
 	String states_of(const char *p_path) const {
 		const Array states = machine_in(in_scene(p_path))->call("active_states");
 		PackedStringArray names;

@@ -334,16 +334,16 @@ func _others() -> Dictionary:
 func _note_end() -> Dictionary:
 	if not _games:
 		return {}
-	var is_told := not Doorway.players_in(_scene)
+	var players := Doorway.players_in(_scene)
 	var machines := Array(SCMachine.machines_in_the_scene())
-	var knowing := machines.filter(func(each): return each._core_turn_back_from(_games, is_told))
+	var knowing := machines.filter(func(each): return each._core_turn_back_from(_games, players.is_empty()))
 	var ending := knowing.filter(func(each): return not _has_more_to_do(each))
 	# A hero who was told to cheer would do so for ever.
 	var ways := []
 	machines.map(func(each): ways.append_array(each._core_ways_to(_games)))
-	for player in Doorway.players_in(_scene):
-		ending += machines.filter(func(each):
-			return player.is_ancestor_of(each) and not ending.has(each) and each._core_turn_back_on(ways))
+	var told := machines.filter(func(each): return (not ending.has(each)
+			and players.any(func(player): return player.is_ancestor_of(each)) and each._core_turn_back_on(ways)))
+	ending += told
 	var others := _turning_back
 	_turning_back = others + ending
 	_look_for_menus()
@@ -355,7 +355,7 @@ func _note_end() -> Dictionary:
 	for path in _now if _open_menus else {}:
 		if SceneMenus.holds(_open_menus, path):
 			nodes[path] = _note(path)
-	var end := {"games": _games, "put_away": _put_away_by(knowing + ending, nodes), "nodes": nodes, "others": _others(),
+	var end := {"games": _games, "put_away": _put_away_by(knowing + told, nodes), "nodes": nodes, "others": _others(),
 			"open_menus": _open_menus, "outside": Outside.noted(_scene, _changed_by_others(nodes))}
 	for machine in machines:
 		machine._core_turn_back_from([], false)

@@ -303,7 +303,7 @@ func _end_later_pauses() -> void:
 	for path in _nodes:
 		path_of[_nodes[path]] = path
 	if not SceneMenus.open_in(_scene, path_of, []).any(func(menu): return menu in _record.open_menus):
-		SCPauseGameAction._end_pauses_of_the_gone(_scene.get_tree())
+		SCPauseGameAction._forget_who_is_gone(_scene.get_tree())
 	for pause in SceneMenus.pauses():
 		var machine: Node = pause.machine
 		var about := _about(path_of.get(machine, ""))

@@ -46,8 +46,7 @@ void SCPauseGameAction::_bind_methods() {
 			get_class_static(), D_METHOD("_set_mouse_before_pause", "mode"), &K::_set_mouse_before_pause);
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("_pauses"), &K::_pauses);
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("_end_pause_of", "node"), &K::_end_pause_of);
-	ClassDB::bind_static_method(
-			get_class_static(), D_METHOD("_end_pauses_of_the_gone", "tree"), &K::_end_pauses_of_the_gone);
+	ClassDB::bind_static_method(get_class_static(), D_METHOD("_forget_who_is_gone", "tree"), &K::_forget_who_is_gone);
 }
 
 static std::unique_ptr<Dictionary> kept_running;
@@ -148,11 +147,13 @@ Array SCPauseGameAction::_pauses() {
 	return all;
 }
 
-void SCPauseGameAction::_end_pauses_of_the_gone(SceneTree *tree) {
-	const size_t ended = std::erase_if(pauses, [](const SCPause &each) {
-		const Node *machine = ::node_of(each.machine);
-		return !machine || is_going(machine);
-	});
+static bool is_gone(uint64_t id) {
+	const Node *node = ::node_of(id);
+	return !node || is_going(node);
+}
+
+void SCPauseGameAction::_forget_who_is_gone(SceneTree *tree) {
+	const size_t ended = std::erase_if(pauses, [](const SCPause &each) { return is_gone(each.machine); });
 	if (ended > 0 && pauses.empty()) {
 		resume(tree);
 	}
@@ -207,10 +208,7 @@ void end_pause_of_the_gone(SceneTree *tree) {
 	for (const SCPause &each : pauses) {
 		all.push_back(each.machine);
 	}
-	const bool are_gone = std::none_of(begin(all), end(all), [](uint64_t id) {
-		const Node *node = ::node_of(id);
-		return node && !is_going(node);
-	});
+	const bool are_gone = std::all_of(begin(all), end(all), [](uint64_t id) { return is_gone(id); });
 	if (tree && !pauses.empty() && are_gone && is_paused_by_game(tree)) {
 		SCPauseGameAction::resume(tree);
 	}

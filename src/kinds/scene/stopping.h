@@ -34,7 +34,7 @@ public:
 	/// For when the node goes, or what is below it leaves its states: nobody else would let the game run again.
 	static void _end_pause_of(Node *node);
 	/// For a loaded game: whoever has paused the one before, and has gone since, can't let it run again.
-	static void _end_pauses_of_the_gone(SceneTree *tree);
+	static void _forget_who_is_gone(SceneTree *tree);
 	bool _is_passed_over() const override { return what != RESUME; }
 	/// The pause lasts until the game ends it, also when it was the player's absence that began it.
 	static void pause(SceneTree *tree, SCMachineBase *machine);
