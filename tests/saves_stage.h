@@ -5,6 +5,7 @@
 
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/file_access.hpp>
+#include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 
 namespace stage {
@@ -39,9 +40,10 @@ protected:
 	void save() { memdelete(act(SAVING, doing(SAVE_THE_SCENE))); }
 	/// As the program does.
 	void begin_at(const char *p_scene) {
-		ResourceLoader::get_singleton()
-				->load("res://addons/tallowmere/runtime/tallowmere_way_in.gd")
-				->set("_scenes", Dictionary());
+		ProjectSettings::get_singleton()->set_setting("application/run/main_scene", p_scene);
+		const Ref<Resource> visit =
+				ResourceLoader::get_singleton()->load("res://addons/tallowmere/runtime/tallowmere_visit.gd");
+		visit->set("now", visit->call("new"));
 		tree->change_scene_to_file(p_scene);
 		run(0.1);
 	}

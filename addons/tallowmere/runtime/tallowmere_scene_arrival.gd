@@ -19,12 +19,13 @@ const SCENE_RETURN := "res://addons/tallowmere/runtime/tallowmere_scene_return.g
 
 # ---- By a script ----
 
-# Called as the first machine of a scene begins.
+# Called as the first machine of a scene begins. It may be the first one of the game, and the scene have come by a saved one.
 static func follow(scene: Node) -> void:
 	var root := scene.get_tree().root
 	if not root.child_entered_tree.is_connected(_hear_of):
 		root.child_entered_tree.connect(_hear_of)
-		_come_to(scene)
+		if scene.get_instance_id() != Visit.now.scene:
+			_come_to(scene)
 
 
 static func _come_to(scene: Node) -> void:

@@ -1,4 +1,5 @@
-# What a scene is there for, as its machines tell: whether the player has something to do in it, and where it leads.
+# What a scene is there for, as its machines tell: whether the player has something to do in it, and where it leads. What they have
+# autoloads do counts like what they do themselves, so that a game is the same whoever saves it.
 extends RefCounted
 
 const Doorway := preload("tallowmere_doorway.gd")
@@ -6,8 +7,9 @@ const Doorway := preload("tallowmere_doorway.gd")
 # Among the ways: the program ends, or a variable says where to.
 const QUITS := ""
 const SOMEWHERE := "?"
-# What a button only shows off with.
-const OF_THE_POINTER := [&"mouse_entered", &"mouse_exited", &"focus_entered", &"focus_exited"]
+# What comes by itself, or when a button only shows off.
+const NOT_BY_PLAYERS := [&"timeout", &"finished", &"animation_finished", &"mouse_entered", &"mouse_exited", &"focus_entered",
+		&"focus_exited"]
 
 var has_players := false
 # What machines do there.
@@ -15,20 +17,19 @@ var saves := false
 var loads := false
 var asks := false
 var talks := false
-var pauses := false
 # Whether the player can do something there that leads nowhere, such as a move in a puzzle.
 var is_played_with := false
 # Whether something waits there for the player, and not only for its own actions.
 var waits := false
 # The files of the scenes to which its ways lead. As keys.
 var ways := {}
-# What it tells machines elsewhere: any of that may lead on, too. As keys.
+# What it tells machines elsewhere. As keys.
 var told := {}
 
 # The events by which actions say how they ended. As keys.
 var _ends := {SCMachineTransition.finished_event(): true}
 var _heard := {}
-var _is_about_saves := false
+var _is_of_menus := false
 
 
 static func of(scene: Node) -> RefCounted:
@@ -44,15 +45,43 @@ static func of(scene: Node) -> RefCounted:
 			purpose._add(_of_machine(machine))
 	for event in purpose._heard:
 		purpose.told.erase(event)
+	purpose._add_what_is_told(scene)
 	return purpose
 
 
-# Of a scene that isn't running.
-static func in_file(file: String) -> RefCounted:
-	var scene: Node = load(file).instantiate()
-	var purpose := of(scene)
-	scene.free()
-	return purpose
+func _add_what_is_told(scene: Node) -> void:
+	var outside := SCMachine.machines_in_the_scene().filter(_is_outside.bind(scene)) if told else []
+	var events := told.keys()
+	# They may tell others in turn.
+	for event in events:
+		for machine in outside:
+			var done := of_actions(_done_when_told(machine, event))
+			_add(done)
+			events += done.told.keys().filter(func(other): return not events.has(other))
+
+
+static func _is_outside(machine: SCMachine, scene: Node) -> bool:
+	var running := machine.get_tree().current_scene
+	return not [scene, running].any(func(each): return each and (each == machine or each.is_ancestor_of(machine)))
+
+
+# All that the machine does until it waits for something again.
+static func _done_when_told(machine: SCMachine, event: StringName) -> Array:
+	var waiting := machine.all_states().filter(func(state): return _next(state, [event]))
+	var doing := []
+	waiting.map(func(state): doing.append_array(_next(state, [event])))
+	var actions := []
+	for name in doing:
+		var state := machine.find_state(name)
+		if state and not waiting.has(state):
+			actions += state.actions
+			var ends: Array = of_actions(state.actions)._ends.keys()
+			doing += _next(state, ends).filter(func(other): return not doing.has(other))
+	return actions
+
+
+static func _next(state: SCMachineState, events: Array) -> Array:
+	return state.transitions.filter(func(each): return each and events.has(each.event)).map(func(each): return each.to_state)
 
 
 static func of_actions(actions: Array) -> RefCounted:
@@ -85,13 +114,13 @@ static func _of_machine(machine: SCMachine) -> RefCounted:
 			heard[transition.event] = true
 	var purpose := of_actions(actions)
 	purpose._heard = heard
-	purpose.waits = heard.keys().any(func(event): return not purpose._ends.has(event) and not event in OF_THE_POINTER)
-	purpose.is_played_with = purpose.waits and not (purpose.ways or purpose.told or purpose.pauses or purpose._is_about_saves)
+	purpose.waits = heard.keys().any(func(event): return not purpose._ends.has(event) and not event in NOT_BY_PLAYERS)
+	purpose.is_played_with = purpose.waits and not (purpose.ways or purpose.told or purpose._is_of_menus)
 	return purpose
 
 
 func _add(other: RefCounted) -> void:
-	for part in [&"saves", &"loads", &"asks", &"talks", &"pauses", &"is_played_with", &"waits"]:
+	for part in [&"saves", &"loads", &"asks", &"talks", &"is_played_with", &"waits"]:
 		set(part, get(part) or other.get(part))
 	ways.merge(other.ways)
 	told.merge(other.told)
@@ -101,17 +130,17 @@ func _add(other: RefCounted) -> void:
 func _note(action: SCMachineAction) -> void:
 	if action is SCChangeSceneAction:
 		_ends[action.failed_event] = true
-		if action.go_to == SCChangeSceneAction.ANOTHER_SCENE:
+		if action.go_to == SCChangeSceneAction.ANOTHER_SCENE and _file_of(action):
 			ways[_file_of(action)] = true
 	elif action is SCQuitGameAction:
 		ways[QUITS] = true
 	elif action is SCSaveGameAction:
-		_is_about_saves = true
+		_is_of_menus = true
 		_ends.merge({action.worked_event: true, action.failed_event: true})
 		saves = saves or action.what == SCSaveGameAction.SAVE_THE_SCENE
 		loads = loads or action.what == SCSaveGameAction.LOAD_THE_SCENE
 	elif action is SCPauseGameAction:
-		pauses = true
+		_is_of_menus = true
 	elif action is SCShowChoicesAction:
 		asks = true
 	elif action is SCStartDialogueAction:
@@ -130,7 +159,12 @@ func is_part_of_game() -> bool:
 	return has_players or saves or asks or talks
 
 
-# Such as a splash, or a choice of languages.
+# Such as a splash.
+func leads_on_by_itself() -> bool:
+	return not (ways.is_empty() or waits)
+
+
+# Such as a choice of languages.
 func only_leads_on() -> bool:
 	return not (is_part_of_game() or loads or told)
 

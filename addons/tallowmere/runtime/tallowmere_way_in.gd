@@ -1,52 +1,64 @@
-# The scenes by which the player comes into the game, such as a splash, a choice of languages, the title and a page of slots.
-# Whoever has saved the game and led the player there has ended it for the day, and doesn't do so again when it is loaded.
+# The pages by which the player has come into the game, such as a splash, a choice of languages, the title and a page of slots.
+# Whoever has saved the game and led him there has ended it for the day, and doesn't do so again when it is loaded.
 #
-# The first scenes may ask the player something, such as a name, up to the one that does more than lead on. Behind that, only those
-# count in which he has nothing to do, such as a page of slots: in all others, the game has begun.
+# They begin with the project's main scene, and end where somebody plays or the game is saved. When a game begins at once, its title is
+# the first page that loads games.
 extends RefCounted
 
 const ScenePurpose := preload("tallowmere_scene_purpose.gd")
 const Visit := preload("tallowmere_visit.gd")
 
 # File -> purpose, in the order in which they lead on, without rounds.
-static var _scenes := {}
+static var _pages := {}
 
 
 # Called with each scene that comes, before its visit begins.
 static func lead_to(scene: Node) -> void:
+	var last: String = Visit.now.file if Visit.now.scene else _begin(scene)
 	var file := scene.scene_file_path
-	if not file or _scenes and not _scenes.has(file) and Visit.now.file != _scenes.keys().back():
+	if not file or (_pages and not _pages.has(file) and _pages.keys().back() != last):
 		return
-	var begins: bool = not _scenes or _scenes.has(file)
-	while _scenes.has(file):
-		_scenes.erase(_scenes.keys().back())
-	var purpose := ScenePurpose.of(scene)
-	if begins and not purpose.has_players or not purpose.is_part_of_game():
-		_scenes[file] = purpose
-	elif (begins or _scenes.values().back().only_leads_on()) and not purpose.saves and (purpose.loads or not purpose.has_players):
-		# A title may show the hero.
-		_scenes[file] = purpose
+	var page := ScenePurpose.of(scene)
+	if not (_pages or page.loads):
+		return
+	while _pages.has(file):
+		_pages.erase(_pages.keys().back())
+	# The title may show the hero, or save a new game at once.
+	if not (page.has_players or page.saves) or (page.loads and page.has_players != page.saves and _comes_first(page, _pages.keys())):
+		_pages[file] = page
+		return
+	# What leads into the game by itself may do so again later, such as a film.
+	while _pages and _pages.values().back().leads_on_by_itself():
+		_pages.erase(_pages.keys().back())
+
+
+# The title may have no machines, and a maker may play a later scene by itself.
+static func _begin(scene: Node) -> String:
+	var main_scene := ResourceUID.ensure_path(ProjectSettings.get_setting("application/run/main_scene", ""))
+	var first := main_scene if main_scene else scene.scene_file_path
+	_pages = {first: ScenePurpose.new()}
+	return first
 
 
 static func has(file: String) -> bool:
-	return _scenes.has(file)
+	return _pages.has(file)
 
 
-# Whether it is the first one, or the first that does more than lead on. A map may lie on the way in, too.
+# Whether the game ends for the day when the player is led there. A page behind the title may also be a map, but not one where games
+# are loaded.
 static func is_title(file: String) -> bool:
-	for each in _scenes:
-		if each == file or not _scenes[each].only_leads_on():
-			return each == file and (each == _scenes.keys()[0] or not _scenes[each].only_leads_on())
-	return false
+	var page: ScenePurpose = _pages.get(file)
+	return page and (page.loads or _comes_first(page, _pages.keys().slice(0, _pages.keys().find(file))))
 
 
-static func purpose_of(file: String) -> ScenePurpose:
-	return _scenes[file]
+# Whether the pages before it only lead on, and it doesn't lead back.
+static func _comes_first(page: ScenePurpose, before: Array) -> bool:
+	return before.all(func(file): return not (_pages[file].loads or _pages[file].ways.size() > 1 or page.ways.has(file)))
 
 
 # Whether the program begins by leading there by itself, whatever the player wants.
 static func begins_with(file: String) -> bool:
-	for each in _scenes:
-		if each == file or _scenes[each].ways.size() > 1:
+	for each in _pages:
+		if each == file or _pages[each].waits:
 			return each == file
 	return false

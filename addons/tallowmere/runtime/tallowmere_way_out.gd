@@ -3,7 +3,8 @@
 # "Save and quit" ends the game for the day: once it is loaded, whoever has saved is back where the player had led him, or the game
 # would end again. But a won level that saves and shows a map, or leads to the next one, does so once more. Nobody says which of
 # both is meant. So the saved game notes where the player was led, and what would be different if that was the end. Which it was is
-# decided when the game is loaded.
+# decided when the game is loaded. In doubt it was the end: a won level that comes again costs the player little, and a title in
+# place of his game all.
 #
 # A page such as "See you soon" or the credits is neither: the note moves on with the player.
 extends RefCounted
@@ -36,51 +37,49 @@ static func note(save_number: int, scene: Node, next: Node) -> void:
 	var games: Array = Visit.now.ends.keys().filter(func(path): return save_number in Visit.now.ends[path].get("games", []))
 	for path in games:
 		_renew(path, _led_to.bind(to, next, Visit.now.ends[path]))
-	if scene and Visit.now.led_here:
+	if scene and Visit.now.led_here and not Visit.now.had_players:
 		var purpose := ScenePurpose.of(scene)
-		if _is_page(purpose, to):
+		if _is_page(purpose) and not WayIn.has(scene.scene_file_path):
 			Visit.now.led_here.map(_renew.bind(_led_further.bind(to)))
 			games += Visit.now.led_here
-		elif _ends_the_game(to) and not (purpose.has_players or _is_played_in(scene) or _levels_from(purpose)):
-			# A talk may only have said good-bye.
-			Visit.now.led_here.map(_renew.bind(_led_out.bind(2 if purpose.talks else 1)))
+		elif _ends_the_game(to) and not _is_played_in(scene):
+			Visit.now.led_here.map(_renew.bind(_led_out.bind(purpose)))
 	Visit.now.leads_on = games
 
 
 static func _renew(path: String, renewed: Callable) -> void:
 	var record := SceneFile.read(path) if FileAccess.file_exists(path) else {}
 	if record:
-		record.way_out = renewed.call(record.way_out)
+		renewed.call(record)
 		SceneFile.write(record, path)
 
 
 # `end`: what is different when the game ends there.
-static func _led_to(before: Dictionary, to: String, next: Node, end: Dictionary) -> Dictionary:
-	var turns: int = before.get("turns", MOST_TURNS)
+static func _led_to(record: Dictionary, to: String, next: Node, end: Dictionary) -> void:
+	var turns: int = record.way_out.get("turns", MOST_TURNS)
 	if next and ScenePurpose.of(next).is_the_end():
-		turns = 0 if before else 1
-	var way_out := end.merged({"to": to, "turns": turns})
-	way_out.erase("games")
-	return way_out
+		turns = 0 if record.way_out else 1
+	record.way_out = end.merged({"to": to, "turns": turns})
+	record.way_out.erase("games")
 
 
 # Nobody has led on from a game that was saved there once more since.
-static func _led_further(before: Dictionary, to: String) -> Dictionary:
-	return before.merged({"to": to}, true) if before else before
+static func _led_further(record: Dictionary, to: String) -> void:
+	if record.way_out:
+		record.way_out.to = to
 
 
-static func _led_out(before: Dictionary, turns: int) -> Dictionary:
-	return before.merged({"turns": before.turns - turns}, true) if before else before
+# He may only have looked at a map, from which he can play on. And a talk may only have said good-bye.
+static func _led_out(record: Dictionary, purpose: ScenePurpose) -> void:
+	if record.way_out and not purpose.ways.has(record.scene):
+		record.way_out.turns -= 2 if purpose.talks else 1
 
 
 # Whether there was nothing to do for the player but to go on there.
-static func _is_page(purpose: ScenePurpose, to: String) -> bool:
-	if purpose.is_part_of_game() or purpose.loads or purpose.pauses or purpose.is_played_with:
-		return false
-	var ways: Array = purpose.ways.keys()
-	if not ways:
-		return purpose.told.size() == 1
-	return (ways.size() == 1 and ways[0] in [to, ScenePurpose.SOMEWHERE]) or (ways + [to]).all(_ends_the_game)
+static func _is_page(purpose: ScenePurpose) -> bool:
+	var ways := purpose.ways.keys()
+	return (not (purpose.is_part_of_game() or purpose.loads or purpose.is_played_with)
+			and (ways.size() == 1 or (ways and ways.all(_ends_the_game))))
 
 
 # Whether the player has done something there beside leaving it, or leaves in the midst of a talk.
@@ -98,13 +97,6 @@ static func _ends_the_game(way: String) -> bool:
 	return way == ScenePurpose.QUITS or WayIn.is_title(way)
 
 
-# Where the player can go on playing from there. It takes a look at the scenes' files.
-static func _levels_from(purpose: ScenePurpose) -> Array:
-	return purpose.ways.keys().filter(func(way):
-		return not _ends_the_game(way) and (way == ScenePurpose.SOMEWHERE
-				or (SceneFile.is_there(way) and ScenePurpose.in_file(way).is_part_of_game())))
-
-
 # ---- As the game is loaded ----
 
 # `record`: the saved game that lies there. It is loaded in that scene. `is_looked_for`: by the level itself, to which the player has
@@ -113,29 +105,23 @@ static func settle(record: Dictionary, path: String, scene: Node, is_looked_for:
 	var way_out: Dictionary = record.way_out
 	if not way_out:
 		return
-	if _was_the_end(way_out.to, scene):
+	if is_looked_for or _was_the_end(way_out.to, scene):
 		_go_back(record)
 		SceneFile.write(record, path)
-	elif is_looked_for:
-		_go_back(record)
 	elif way_out.turns <= 0:
 		way_out.turns = 1
 		SceneFile.write(record, path)
 		_go_back(record)
 
 
-# The player may load the game on the way in. "Try again" in the game itself means a map when he was led to one.
 static func _was_the_end(to: String, scene: Node) -> bool:
-	if not to or (WayIn.has(to) and WayIn.has(scene.scene_file_path)):
+	var here := scene.scene_file_path
+	if _ends_the_game(to) or (WayIn.has(to) and WayIn.has(here)):
 		return true
-	if to == scene.scene_file_path:
-		return not Visit.now.had_players and _leads_back(ScenePurpose.of(scene))
-	return WayIn.is_title(to) and _levels_from(WayIn.purpose_of(to)).size() <= 1
-
-
-# Whether the player only comes there on his way to something else, or leaves it by loading the game.
-static func _leads_back(purpose: ScenePurpose) -> bool:
-	return not (purpose.is_part_of_game() or purpose.is_played_with) or not (purpose.ways or purpose.told)
+	# He may have been led to a page from which he only comes back by loading the game, such as a pause.
+	var purpose := ScenePurpose.of(scene)
+	return (to == here and not Visit.now.had_players
+			and not (purpose.ways and (purpose.is_part_of_game() or purpose.is_played_with)))
 
 
 static func _go_back(record: Dictionary) -> void:
