@@ -558,6 +558,35 @@ TEST_F(FightingTest, WhoLosesABattleDoesntEndItsPause) {
 	tree->set_pause(false);
 }
 
+TEST_F(FightingTest, AHurtBoxThatIsOffHoldsOffEverythingAndLeavesItToTheNext) {
+	const struct {
+		bool has_armour, has_skin;
+		int left;
+	} cases[] = {{true, true, 8}, {false, true, 4}, {true, false, 8}, {false, false, 10}};
+	for (const auto &[has_armour, has_skin, left] : cases) {
+		SCOPED_TRACE(std::to_string(has_armour) + std::to_string(has_skin));
+		Node *foe = fighter(worlds[1], 0), *armour = foe->get_child(1), *skin = memnew(Node);
+		skin->set_script(script("hurt_box"));
+		foe->add_child(skin);
+		armour->set("defence", 2);
+		for (const auto &[box, is_on] : {std::pair{armour, has_armour}, {skin, has_skin}}) {
+			box->set("invincibility_time", 0);
+			box->set("knockback", 0);
+			box->set_process_mode(is_on ? Node::PROCESS_MODE_INHERIT : Node::PROCESS_MODE_DISABLED);
+		}
+		play(Array::make(make("SCHurtAction", {{"target_path", foe->get_path()}, {"damage", 3}})));
+		Node *spikes = add<Node2D>("Spikes"), *hit_box = memnew(Node);
+		hit_box->set_script(script("hit_box"));
+		hit_box->set("damage", 3);
+		hit_box->set("hit_again", 1);
+		spikes->add_child(hit_box);
+		run(0.1);
+		EXPECT_EQ(health(foe), left);
+		memdelete(spikes);
+		memdelete(foe);
+	}
+}
+
 TEST_F(FightingTest, WhatCannotBeHealedOrHurtSaysSo) {
 	expect_complaints({{"SCHealAction", {{"target_path", "nobody"}}, "Heal on Machine: there is nothing here to heal."},
 			{"SCHurtAction", {{"target_path", "nobody"}}, "Hurt on Machine: there is nothing here to hurt."}});

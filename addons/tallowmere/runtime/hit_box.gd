@@ -225,9 +225,9 @@ static func _hurt_box_at(touched: Node) -> Node:
 	while node:
 		if node is HurtBox:
 			return node
-		for part in node.get_children() if node.is_in_group(HurtBox.HURTABLE) else []:
-			if part is HurtBox:
-				return part
+		var below := HurtBox.of(node) if node.is_in_group(HurtBox.HURTABLE) else null
+		if below:
+			return below
 		if node is Area2D or node is Area3D:
 			return null
 		node = node.get_parent()

@@ -1,6 +1,7 @@
 ## What can be hurt: put it below a character, as an area that bullets and blows touch. The health itself is a variable
 ## of the character's machine, which is sent HURT with every hit, and DIED with the last. Where nothing leads on with DIED, as in
-## a jump, the next state that has a way on with it hears of it.
+## a jump, the next state that has a way on with it hears of it. For a shield, switch it off with Enable Node: then nothing
+## hurts the character.
 class_name SCHurtBox
 extends Node
 
@@ -22,7 +23,7 @@ const BLINK_SECONDS := 0.15
 ## The variable that holds the health. When it is global, a player who was beaten has it back as a scene begins, and all others
 ## stay beaten.
 @export var health_variable := &"health"
-## Taken off the damage of every hit.
+## Taken off the damage of every hit, which still takes 1 at least.
 @export var defence := 0.0
 ## A number of its machine that is taken off, too, if there is one.
 @export var defence_variable := &"defence"
@@ -72,6 +73,22 @@ func _note_that_player_goes() -> void:
 		Visit.now.note_gone(character, is_beaten())
 
 
+# Whether it is switched off itself, as with a shield. Who is switched off above it only stands still, as in a battle.
+func is_off() -> bool:
+	return process_mode == PROCESS_MODE_DISABLED
+
+
+# The one right below the character: of several, the first that is on. Null for who has none.
+static func of(character: Node) -> SCHurtBox:
+	var found: SCHurtBox
+	for part in character.get_children():
+		if part is SCHurtBox:
+			found = part
+			if not found.is_off():
+				break
+	return found
+
+
 ## The machine that keeps the health, or null.
 func machine() -> SCMachineBase:
 	return SCMachine.machine_with(self, health_variable)
@@ -99,7 +116,7 @@ static func has_fallen(character: Node) -> bool:
 ## Takes health off: the damage without what its defence holds off, and 1 at least. The machine is sent HURT with that, or
 ## DIED when its health runs out. Answers whether it was hurt at all.
 func take_hit(damage: float, attacker: Node = null, push := 1.0) -> bool:
-	if damage <= 0.0 or not is_inside_tree():
+	if damage <= 0.0 or is_off() or not is_inside_tree():
 		return false
 	var is_paused := get_tree().paused
 	# The hit before may have led to a state that pauses the game for a moment.
