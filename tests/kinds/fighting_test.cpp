@@ -497,6 +497,96 @@ TEST_F(FightingTest, EachBlowCountsForWhoStandsStill) {
 	}
 }
 
+TEST_F(FightingTest, AShieldHoldsInAPauseToo) {
+	Node *foe = fighter(worlds[1], 0);
+	Node *box = live_node(foe->find_children("*", "SCHurtBox", true, false)[0]);
+	tree->set_pause(true);
+	box->call("be_safe");
+	EXPECT_FALSE(box->call("take_hit", 1));
+	run(0.6);
+	EXPECT_TRUE(box->call("take_hit", 1));
+	tree->set_pause(false);
+}
+
+// The first blow pauses the game for a moment. Who dies of the next one never gets to the end of that.
+TEST_F(FightingTest, AHitStopEndsWhoeverElseStrikesInTheSameFrame) {
+	constexpr int RESUME = 1;
+	const Ref<Resource> waits = make("SCWaitAction", {{"seconds", 0.08}}),
+						resumes = make("SCPauseGameAction", {{"what", RESUME}, {"wait_for_previous", true}});
+	const Ref<Resource> life = state("Life", Array(), Array::make(transition("DIED", "Dead")));
+	life->set("sub_states",
+			Array::make(state("Walking", Array(), Array::make(transition("HURT", "Struck"))),
+					state("Struck", Array::make(make("SCPauseGameAction"), waits, resumes),
+							Array::make(transition("FINISHED", "Walking")))));
+	const Ref<Resource> dead = state("Dead", Array::make(make("SCQueueFreeAction")));
+	const struct {
+		double safe_for;
+		int health, blows, left;
+	} cases[] = {{0.5, 2, 2, 1}, {0.5, 3, 3, 2}, {0, 3, 2, 1}, {0, 2, 2, 0}, {0, 2, 5, 0}};
+	for (const auto &[safe_for, before, blows, left] : cases) {
+		SCOPED_TRACE(std::to_string(before) + " by " + std::to_string(blows));
+		Node *foe = fighter(worlds[1], 0);
+		memdelete(machine);
+		play_states(Array::make(life, dead), {{"health", before}}, foe);
+		Node *box = live_node(foe->find_children("*", "SCHurtBox", true, false)[0]);
+		box->set("invincibility_time", safe_for);
+		for (int i = 0; i < blows; i++) {
+			box->call("take_hit", 1);
+		}
+		EXPECT_EQ(health(foe), left);
+		EXPECT_EQ(tree->is_paused(), left > 0);
+		const uint64_t id = foe->get_instance_id();
+		run(0.2);
+		EXPECT_FALSE(tree->is_paused());
+		EXPECT_EQ(ObjectDB::get_instance(id) != nullptr, left > 0);
+		if (left > 0) {
+			memdelete(foe);
+		}
+	}
+}
+
+TEST_F(FightingTest, WhoLosesABattleDoesntEndItsPause) {
+	Node *hero = fighter(worlds[1], 0);
+	Node *box = live_node(hero->find_children("*", "SCHurtBox", true, false)[0]);
+	box->set("invincibility_time", 0);
+	play(Array::make(make("SCPauseGameAction")), {}, hero);
+	run(0.1);
+	box->call("take_hit", 5);
+	box->call("take_hit", 5);
+	EXPECT_EQ(health(hero), 0);
+	EXPECT_TRUE(tree->is_paused());
+	tree->set_pause(false);
+}
+
+TEST_F(FightingTest, AHurtBoxThatIsOffHoldsOffEverythingAndLeavesItToTheNext) {
+	const struct {
+		bool has_armour, has_skin;
+		int left;
+	} cases[] = {{true, true, 8}, {false, true, 4}, {true, false, 8}, {false, false, 10}};
+	for (const auto &[has_armour, has_skin, left] : cases) {
+		SCOPED_TRACE(std::to_string(has_armour) + std::to_string(has_skin));
+		Node *foe = fighter(worlds[1], 0), *armour = foe->get_child(1), *skin = memnew(Node);
+		skin->set_script(script("hurt_box"));
+		foe->add_child(skin);
+		armour->set("defence", 2);
+		for (const auto &[box, is_on] : {std::pair{armour, has_armour}, {skin, has_skin}}) {
+			box->set("invincibility_time", 0);
+			box->set("knockback", 0);
+			box->set_process_mode(is_on ? Node::PROCESS_MODE_INHERIT : Node::PROCESS_MODE_DISABLED);
+		}
+		play(Array::make(make("SCHurtAction", {{"target_path", foe->get_path()}, {"damage", 3}})));
+		Node *spikes = add<Node2D>("Spikes"), *hit_box = memnew(Node);
+		hit_box->set_script(script("hit_box"));
+		hit_box->set("damage", 3);
+		hit_box->set("hit_again", 1);
+		spikes->add_child(hit_box);
+		run(0.1);
+		EXPECT_EQ(health(foe), left);
+		memdelete(spikes);
+		memdelete(foe);
+	}
+}
+
 TEST_F(FightingTest, WhatCannotBeHealedOrHurtSaysSo) {
 	expect_complaints({{"SCHealAction", {{"target_path", "nobody"}}, "Heal on Machine: there is nothing here to heal."},
 			{"SCHurtAction", {{"target_path", "nobody"}}, "Hurt on Machine: there is nothing here to hurt."}});

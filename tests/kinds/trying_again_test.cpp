@@ -1,6 +1,10 @@
 // Who loads the running scene, such as a hero with "Try again", is back where he was saved, like all others.
 #include "saves_stage.h"
 
+#include <godot_cpp/classes/area2d.hpp>
+#include <godot_cpp/classes/circle_shape2d.hpp>
+#include <godot_cpp/classes/collision_shape2d.hpp>
+
 using namespace stage;
 
 namespace {
@@ -133,4 +137,43 @@ TEST_F(TryingAgainTest, AGameOverThatHasComeSinceGoes) {
 			EXPECT_EQ(state_of("Hero"), "Standing") << is_asked;
 		}
 	}
+}
+
+// A trap that was on as the game was saved is on again before all stand where they did then.
+TEST_F(TryingAgainTest, NoTrapStrikesWhereHeDied) {
+	const auto put_box = [](Node *p_box, const char *p_script, Node *p_below) {
+		p_box->set_name("Box");
+		p_box->set_script(ResourceLoader::get_singleton()->load(p_script));
+		p_below->add_child(p_box);
+	};
+	const auto sets = [](bool p_on) {
+		return Array::make(
+				make("SCSetPropertyAction", {{"node_path", NodePath("../Box")}, {"property", "on"}, {"value", p_on}}));
+	};
+	Node *top = put("Level");
+	Node *hero = put("Hero", top, Vector2(500, 0),
+			design(Array::make(state("Standing", Array(), Array::make(transition("DIED", "Trying"))),
+						   state("Trying", Array::make(loads()))),
+					Array::make(variable("health", 3))));
+	CollisionShape2D *shape = memnew(CollisionShape2D);
+	shape->set_shape(memnew(CircleShape2D));
+	Node *skin = memnew(Area2D);
+	skin->add_child(shape);
+	put_box(skin, "res://addons/tallowmere/runtime/hurt_box.gd", hero);
+	put_box(memnew(Node), "res://addons/tallowmere/runtime/hit_box.gd",
+			put("Trap", top, Vector2(),
+					design(Array::make(state("On", sets(true), Array::make(transition("stop", "Off"))),
+							state("Off", sets(false))))));
+	enter(top);
+	save();
+	send("Trap", "stop");
+	in_scene("Hero")->set("position", Vector2());
+	run(0.1);
+	in_scene("Hero/Box")->call("take_hit", 9);
+	run(0.1);
+	EXPECT_EQ(place_of("Hero"), Vector2(500, 0));
+	EXPECT_EQ(held("Hero", "health"), Variant(3));
+	in_scene("Hero")->set("position", Vector2());
+	run(0.1);
+	EXPECT_EQ(held("Hero", "health"), Variant(2)) << "it is on again";
 }

@@ -5,6 +5,7 @@ extends Node
 
 const HurtBox := preload("hurt_box.gd")
 const Senses := preload("senses.gd")
+const SCENE_RETURN := "res://addons/tallowmere/runtime/tallowmere_scene_return.gd"
 
 enum Shape { BOX, BALL }
 enum HitAgain { WHENEVER_IT_CAN, ONCE_A_SWING }
@@ -46,14 +47,15 @@ var height := 0.0:
 @export var hit_event := &""
 ## Whether it hurts just now.
 #
-# Each time that it is switched on, it strikes at once: what is on for a moment only must not wait for the next step.
+# Each time that it is switched on, it strikes at once: what is on for a moment only must not wait for the next step. One that
+# is on again in a loaded game waits, since the hero still stands where he died.
 @export var on := true:
 	set(value):
 		on = value
 		_struck = {}
 		# Later, since the fighter may be leaving the tree right now: one who is told to tick then ticks for ever.
 		set_physics_process.call_deferred(on)
-		if on and is_inside_tree():
+		if on and is_inside_tree() and not _is_scene_put_back():
 			# Somebody may have appeared in this very frame.
 			_layers.clear()
 			_strike()
@@ -92,6 +94,11 @@ func aim(new_size: float, new_offset: Vector3, new_height := 0.0) -> void:
 	size = new_size
 	offset = new_offset
 	height = new_height
+
+
+# To load who knows it would hold up the first blow.
+static func _is_scene_put_back() -> bool:
+	return ResourceLoader.has_cached(SCENE_RETURN) and load(SCENE_RETURN).is_under_way
 
 
 # ---- Hitting ----
@@ -218,9 +225,9 @@ static func _hurt_box_at(touched: Node) -> Node:
 	while node:
 		if node is HurtBox:
 			return node
-		for part in node.get_children() if node.is_in_group(HurtBox.HURTABLE) else []:
-			if part is HurtBox:
-				return part
+		var below := HurtBox.of(node) if node.is_in_group(HurtBox.HURTABLE) else null
+		if below:
+			return below
 		if node is Area2D or node is Area3D:
 			return null
 		node = node.get_parent()

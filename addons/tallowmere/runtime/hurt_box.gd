@@ -1,6 +1,7 @@
 ## What can be hurt: put it below a character, as an area that bullets and blows touch. The health itself is a variable
 ## of the character's machine, which is sent HURT with every hit, and DIED with the last. Where nothing leads on with DIED, as in
-## a jump, the next state that has a way on with it hears of it.
+## a jump, the next state that has a way on with it hears of it. For a shield, switch it off with Enable Node: then nothing
+## hurts the character.
 class_name SCHurtBox
 extends Node
 
@@ -22,7 +23,7 @@ const BLINK_SECONDS := 0.15
 ## The variable that holds the health. When it is global, a player who was beaten has it back as a scene begins, and all others
 ## stay beaten.
 @export var health_variable := &"health"
-## Taken off the damage of every hit.
+## Taken off the damage of every hit, which still takes 1 at least.
 @export var defence := 0.0
 ## A number of its machine that is taken off, too, if there is one.
 @export var defence_variable := &"defence"
@@ -38,8 +39,10 @@ const BLINK_SECONDS := 0.15
 
 # Runs as long as it is safe.
 var _safe: Tween
-# Whether that is for a hit in a pause, as in a battle over a level that stands still. Then it runs on there.
+# Whether that began in a pause, as in a battle over a level that stands still. Then it runs on there.
 var _is_of_pause := false
+# The physics frame in which it was hit last while the game ran.
+var _hit_in := -1
 # What dims its pictures now.
 var _dimmed: Array[int] = []
 
@@ -70,6 +73,22 @@ func _note_that_player_goes() -> void:
 		Visit.now.note_gone(character, is_beaten())
 
 
+# Whether it is switched off itself, as with a shield. Who is switched off above it only stands still, as in a battle.
+func is_off() -> bool:
+	return process_mode == PROCESS_MODE_DISABLED
+
+
+# The one right below the character: of several, the first that is on. Null for who has none.
+static func of(character: Node) -> SCHurtBox:
+	var found: SCHurtBox
+	for part in character.get_children():
+		if part is SCHurtBox:
+			found = part
+			if not found.is_off():
+				break
+	return found
+
+
 ## The machine that keeps the health, or null.
 func machine() -> SCMachineBase:
 	return SCMachine.machine_with(self, health_variable)
@@ -97,10 +116,15 @@ static func has_fallen(character: Node) -> bool:
 ## Takes health off: the damage without what its defence holds off, and 1 at least. The machine is sent HURT with that, or
 ## DIED when its health runs out. Answers whether it was hurt at all.
 func take_hit(damage: float, attacker: Node = null, push := 1.0) -> bool:
-	var keeper := machine()
-	# What kept it safe before a pause stands still, so it is nothing to who strikes in that.
-	if damage <= 0.0 or (is_safe() and (_is_of_pause or not get_tree().paused)):
+	if damage <= 0.0 or is_off() or not is_inside_tree():
 		return false
+	var is_paused := get_tree().paused
+	# The hit before may have led to a state that pauses the game for a moment.
+	var is_hit_again := _hit_in == Engine.get_physics_frames()
+	# What kept it safe before any other pause stands still, so it is nothing to who strikes in that.
+	if is_safe() and (_is_of_pause or is_hit_again or not is_paused):
+		return false
+	var keeper := machine()
 	if not keeper or not keeper.has_value(health_variable):
 		# One that is switched off has no variables yet.
 		if not keeper or keeper.is_running():
@@ -114,24 +138,28 @@ func take_hit(damage: float, attacker: Node = null, push := 1.0) -> bool:
 	var taken := maxf(damage - armour, 1.0)
 	if attacker:
 		_knock_back(attacker, push)
+	if not is_paused:
+		_hit_in = Engine.get_physics_frames()
 	if taken < health:
 		be_safe()
-		if is_safe() and get_tree().paused:
-			_is_of_pause = true
-			_safe.set_pause_mode(Tween.TWEEN_PAUSE_PROCESS)
-	_lose_health(keeper, health_variable, maxf(health - taken, 0.0), taken, attacker, xp, xp_variable)
+	_lose_health(keeper, health_variable, maxf(health - taken, 0.0), taken, is_hit_again, attacker, xp, xp_variable)
 	return true
 
 
 # Whoever hears of it may free everybody, this Hurt Box too, so this goes on without it. In a game that is loaded meanwhile, it
 # hasn't happened.
-static func _lose_health(keeper: SCMachineBase, variable: StringName, left: float, taken: float, attacker: Node,
-		worth: float, worth_in: StringName) -> void:
+static func _lose_health(keeper: SCMachineBase, variable: StringName, left: float, taken: float, is_hit_again: bool,
+		attacker: Node, worth: float, worth_in: StringName) -> void:
 	var loads := SCMachineBase._core_loads()
 	keeper.set_value(variable, SCMachineAction.keep_whole(keeper, variable, left))
 	if not is_instance_valid(keeper) or loads != SCMachineBase._core_loads():
 		return
 	var is_beaten := SCMachineAction.as_number(keeper.get_value(variable)) <= 0.0
+	if is_beaten and is_hit_again:
+		# He leaves the state in which the hit before has paused the game, and with it whatever would let that go on.
+		SCPauseGameAction._end_pause_of(keeper.get_parent())
+		if not is_instance_valid(keeper) or loads != SCMachineBase._core_loads():
+			return
 	var event := &"DIED" if is_beaten else &"HURT"
 	SCMachineBase.note_sender(event, attacker if is_instance_valid(attacker) else null)
 	SCMachine.tell(keeper.get_parent(), event, taken)
@@ -223,10 +251,11 @@ func be_safe(since := 0.0) -> void:
 		_safe.kill()
 	var blinks := maxi(roundi(invincibility_time / BLINK_SECONDS), 1)
 	var half := invincibility_time / blinks / 2.0
-	_is_of_pause = false
+	# A game may be loaded in a pause, which holds what had begun before.
+	_is_of_pause = get_tree().paused and since == 0.0
 	_safe = create_tween().set_process_mode(Tween.TWEEN_PROCESS_PHYSICS).set_loops(blinks)
-	# Runs on for who is switched off, since blows strike him all the same. A game may be loaded in a pause, which holds it.
-	_safe.set_pause_mode(Tween.TWEEN_PAUSE_STOP)
+	# Runs on for who is switched off, since blows strike him all the same.
+	_safe.set_pause_mode(Tween.TWEEN_PAUSE_PROCESS if _is_of_pause else Tween.TWEEN_PAUSE_STOP)
 	_safe.tween_callback(_dim)
 	_safe.tween_interval(half)
 	_safe.tween_callback(_show_again)

@@ -57,7 +57,7 @@ static func _hurt_box_of(target: Node) -> Node:
 		var inside: Array[Node] = []
 		for part in parts:
 			if part is HurtBox:
-				return part
+				return part if part == target else HurtBox.of(part.get_parent())
 			inside.append_array(part.get_children())
 		parts = inside
 	return null
