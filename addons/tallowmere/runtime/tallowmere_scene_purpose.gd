@@ -21,6 +21,8 @@ var talks := false
 var is_played_with := false
 # Whether something waits there for the player, and not only for its own actions.
 var waits := false
+# Whether one of its ways is taken without him.
+var leads_on_by_itself := false
 # The files of the scenes to which its ways lead. As keys.
 var ways := {}
 # What it tells machines elsewhere. As keys.
@@ -115,12 +117,14 @@ static func _of_machine(machine: SCMachine) -> RefCounted:
 	var purpose := of_actions(actions)
 	purpose._heard = heard
 	purpose.waits = heard.keys().any(func(event): return not purpose._ends.has(event) and not event in NOT_BY_PLAYERS)
+	purpose.leads_on_by_itself = purpose.ways and not purpose.waits
 	purpose.is_played_with = purpose.waits and not (purpose.ways or purpose.told or purpose._is_of_menus)
 	return purpose
 
 
 func _add(other: RefCounted) -> void:
-	for part in [&"saves", &"loads", &"asks", &"talks", &"is_played_with", &"waits"]:
+	for part in [&"saves", &"loads", &"asks", &"talks", &"is_played_with", &"waits",
+			&"leads_on_by_itself"]:
 		set(part, get(part) or other.get(part))
 	ways.merge(other.ways)
 	told.merge(other.told)
@@ -160,8 +164,17 @@ func is_part_of_game() -> bool:
 
 
 # Such as a splash.
-func leads_on_by_itself() -> bool:
-	return not (ways.is_empty() or waits)
+func is_passed_by() -> bool:
+	return leads_on_by_itself and not waits
+
+
+# Such as a title with "New" and "Continue".
+func offers_choice() -> bool:
+	return not leads_on_by_itself and waits and (loads or ways.size() > 1)
+
+
+func leads_to(files: Array) -> bool:
+	return files.any(func(file): return ways.has(file))
 
 
 # Such as a choice of languages.

@@ -23,13 +23,24 @@ static func lead_to(scene: Node) -> void:
 		return
 	while _pages.has(file):
 		_pages.erase(_pages.keys().back())
-	# The title may show the hero, or save a new game at once.
-	if not (page.has_players or page.saves) or (page.loads and page.has_players != page.saves and _comes_first(page, _pages.keys())):
+	if _is_before_game(page):
 		_pages[file] = page
 		return
 	# What leads into the game by itself may do so again later, such as a film.
-	while _pages and _pages.values().back().leads_on_by_itself():
+	while _pages and _pages.values().back().is_passed_by():
 		_pages.erase(_pages.keys().back())
+
+
+# The title may save a new game at once, or show the hero.
+static func _is_before_game(page: ScenePurpose) -> bool:
+	var before := _pages.keys()
+	if not (page.has_players or page.saves):
+		return true
+	if _has_chosen(before):
+		return false
+	if page.loads:
+		return not (page.has_players and page.leads_to(before))
+	return not (page.leads_to(before) or (page.has_players and page.saves))
 
 
 # The title may have no machines, and a maker may play a later scene by itself.
@@ -44,16 +55,15 @@ static func has(file: String) -> bool:
 	return _pages.has(file)
 
 
-# Whether the game ends for the day when the player is led there. A page behind the title may also be a map, but not one where games
-# are loaded.
+# Whether the game ends for the day when the player is led there. A page behind the title, or one that leads back to it, is a map,
+# unless games are loaded there.
 static func is_title(file: String) -> bool:
-	var page: ScenePurpose = _pages.get(file)
-	return page and (page.loads or _comes_first(page, _pages.keys().slice(0, _pages.keys().find(file))))
+	var before := _pages.keys().slice(0, _pages.keys().find(file))
+	return _pages.has(file) and (_pages[file].loads or not (_has_chosen(before) or _pages[file].leads_to(before)))
 
 
-# Whether the pages before it only lead on, and it doesn't lead back.
-static func _comes_first(page: ScenePurpose, before: Array) -> bool:
-	return before.all(func(file): return not (_pages[file].loads or _pages[file].ways.size() > 1 or page.ways.has(file)))
+static func _has_chosen(before: Array) -> bool:
+	return before.any(func(file): return _pages[file].offers_choice())
 
 
 # Whether the program begins by leading there by itself, whatever the player wants.
