@@ -15,11 +15,13 @@
 #include "sc_native_actions.h"
 
 #include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/line_edit.hpp>
 #include <godot_cpp/classes/text_edit.hpp>
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/variant/callable_method_pointer.hpp>
 
+#include <algorithm>
 #include <utility>
 #include <vector>
 
@@ -47,8 +49,33 @@ bool takes_focus(const Control *p_control) {
 			p_control->get_focus_mode_with_override() != Control::FOCUS_NONE;
 }
 
-SCKeptFocus::SCKeptFocus(const Control *p_owner, bool p_is_shown) : id(id_of(p_owner)), is_shown(p_is_shown) {}
-SCKeptFocus::SCKeptFocus(const Control *p_owner) : SCKeptFocus(p_owner, p_owner && p_owner->has_focus(true)) {}
+// ---- Typing ----
+
+/// Where somebody was typing as he pressed Escape, until the next press. That ends the typing before any menu hears of it.
+static uint64_t left_by_escape = 0;
+
+static bool is_typing_in(const Control *p_owner) {
+	const LineEdit *line = Object::cast_to<LineEdit>(p_owner);
+	if (!line || !line->is_editing()) {
+		return line && line->get_instance_id() == left_by_escape;
+	}
+	// Enter ends it, too, but only once all have heard of the text.
+	return line->is_editing_kept_on_text_submit() ||
+			!Input::get_singleton()->is_action_just_pressed(SC_NAME("ui_text_submit"));
+}
+
+/// As each press comes, before anybody reacts to it.
+static void note_typing(SceneTree *p_tree, bool p_is_escape) {
+	left_by_escape = 0;
+	if (const Control *owner = p_is_escape ? focus_owner(p_tree) : nullptr; is_typing_in(owner)) {
+		left_by_escape = owner->get_instance_id();
+	}
+}
+
+// ---- Who had it ----
+
+SCKeptFocus::SCKeptFocus(const Control *p_owner) :
+		id(id_of(p_owner)), is_shown(p_owner && p_owner->has_focus(true)), is_typed_in(is_typing_in(p_owner)) {}
 
 Control *SCKeptFocus::owner() const {
 	Control *control = node_of<Control>(id);
@@ -61,6 +88,15 @@ bool SCKeptFocus::give_back() const {
 		return false;
 	}
 	control->grab_focus(!is_shown);
+	LineEdit *line = node_of<LineEdit>(id);
+	if (line && is_typed_in) {
+		line->edit();
+		// A line may select all of its text as it gets the focus, and the next letter would replace that.
+		line->deselect();
+	} else if (line) {
+		// Whoever jumps with Space types nothing.
+		line->unedit();
+	}
 	return true;
 }
 
@@ -86,24 +122,31 @@ static bool is_in_sight(const Control *p_control) {
 }
 
 /// Whom a machine has given it last, and who showed it until then.
-static struct { uint64_t to = 0, from = 0; } last_given;
+static struct {
+	uint64_t to = 0;
+	SCKeptFocus from;
+} last_given;
 
 /// The last one comes first in line.
-static std::vector<uint64_t> before_pause;
+static std::vector<SCKeptFocus> before_pause;
 /// Whether the pause is over, and those in line wait until this one has the focus no more.
 static bool is_due = false;
 static uint64_t holder = 0;
 
 void give_focus(Control *p_control) {
 	if (const Control *now = focus_owner(p_control->get_tree()); now != p_control) {
-		last_given = {p_control->get_instance_id(), shows_focus(now) ? now->get_instance_id() : 0};
+		last_given = {p_control->get_instance_id(), SCKeptFocus(shows_focus(now) ? now : nullptr)};
 	}
 	p_control->grab_focus();
 }
 
-static void keep(uint64_t p_owner) {
-	std::erase(before_pause, p_owner);
-	before_pause.push_back(p_owner);
+static void forget(uint64_t p_owner) {
+	std::erase_if(before_pause, [p_owner](const SCKeptFocus &p_kept) { return p_kept.id == p_owner; });
+}
+
+static void keep(const SCKeptFocus &p_kept) {
+	forget(p_kept.id);
+	before_pause.push_back(p_kept);
 }
 
 void keep_focus_for_after_pause(const SceneTree *p_tree, bool p_is_first_pause) {
@@ -116,7 +159,7 @@ void keep_focus_for_after_pause(const SceneTree *p_tree, bool p_is_first_pause) 
 		keep(last_given.from);
 	}
 	if (shows_focus(now)) {
-		keep(now->get_instance_id());
+		keep(SCKeptFocus(now));
 	}
 }
 
@@ -140,17 +183,8 @@ void give_focus_back_after_pause(const SceneTree *p_tree) {
 	}
 	holder = id_of(now);
 	// Who gives it up from here on doesn't want it back.
-	std::erase(before_pause, holder);
+	forget(holder);
 	is_due = true;
-}
-
-/// Whoever jumps with Space types nothing.
-static void give_back(Control *p_control) {
-	const uint64_t id = p_control->get_instance_id();
-	p_control->grab_focus();
-	if (LineEdit *line = node_of<LineEdit>(id)) {
-		line->unedit();
-	}
 }
 
 static void give_back_to_next() {
@@ -159,12 +193,13 @@ static void give_back_to_next() {
 		return;
 	}
 	while (!before_pause.empty()) {
-		holder = before_pause.back();
+		const SCKeptFocus next = before_pause.back();
 		before_pause.pop_back();
-		if (Control *next = node_of<Control>(holder); takes_focus(next) && is_in_sight(next)) {
+		if (const Control *owner = next.owner(); owner && is_in_sight(owner)) {
+			holder = next.id;
 			// It may be in a menu, too, that is still sliding out.
 			is_due = !before_pause.empty();
-			give_back(next);
+			next.give_back();
 			return;
 		}
 	}
@@ -192,8 +227,7 @@ static Array focus_owners(SceneTree *p_tree) {
 	Array owners = Array::make(is_in_menu || shows_focus(now) ? now : nullptr);
 	if (p_tree->is_paused() || is_due) {
 		for (auto each = before_pause.rbegin(); each != before_pause.rend(); ++each) {
-			Control *next = node_of<Control>(*each);
-			owners.push_back(takes_focus(next) ? next : nullptr);
+			owners.push_back(each->owner());
 		}
 	}
 	return owners;
@@ -201,12 +235,17 @@ static Array focus_owners(SceneTree *p_tree) {
 
 /// As the record has it; null for nobody. A menu that is still open keeps it until the pause is over.
 static void put_focus_back(SceneTree *p_tree, Control *p_owner) {
-	if (!SCKeptFocus(p_owner, true).give_back() && (p_tree->is_paused() || is_due)) {
-		before_pause = {id_of(p_owner)};
+	SCKeptFocus kept(p_owner);
+	kept.is_shown = kept.is_typed_in = true;
+	if (!kept.give_back() && (p_tree->is_paused() || is_due)) {
+		// The record doesn't tell whether somebody was typing, but he may be in line already.
+		const auto known = std::ranges::find(before_pause, kept.id, &SCKeptFocus::id);
+		before_pause = {known == before_pause.end() ? kept : *known};
 	}
 }
 
 SC_NATIVES(focus_owner) {
 	register_native_helper("focus_owners", &helper_of<&focus_owners>);
 	register_native_helper("put_focus_back", &helper_of<&put_focus_back>);
+	register_native_helper("note_typing", &helper_of<&note_typing>);
 }

@@ -15,13 +15,13 @@ Control *focus_owner(const SceneTree *p_tree);
 bool takes_focus(const Control *p_control);
 
 /// Who had it, and how.
-class SCKeptFocus {
+struct SCKeptFocus {
 	uint64_t id;
-	bool is_shown;
-
-public:
 	/// What was only clicked has it, but doesn't show that.
-	SCKeptFocus(const Control *p_owner, bool p_is_shown);
+	bool is_shown;
+	/// A line that was sent off with Enter has it, but takes no letters.
+	bool is_typed_in;
+
 	explicit SCKeptFocus(const Control *p_owner = nullptr);
 
 	/// Null when the control can't have it now.

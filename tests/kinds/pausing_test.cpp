@@ -190,8 +190,6 @@ TEST_F(PausingTest, WhoeverHadTheFocusGetsItBackAfterTheMenu) {
 				EXPECT_TRUE(owner->has_focus()) << "once more";
 			}
 			code->grab_focus();
-			pause();
-			EXPECT_FALSE(code->is_editing()) << "who jumps with Space types nothing";
 			pause([&] { safe->hide(); });
 			EXPECT_EQ(root->gui_get_focus_owner(), nullptr) << "the panel was shut meanwhile";
 			safe->show();
@@ -203,6 +201,38 @@ TEST_F(PausingTest, WhoeverHadTheFocusGetsItBackAfterTheMenu) {
 			code->release_focus();
 			memdelete(machine);
 		}
+	}
+}
+
+// The engine ends the typing with Escape before the menu hears of it, and with Enter after those who wait for the text.
+TEST_F(PausingTest, WhoeverWasTypingTypesOnAfterTheMenu) {
+	LineEdit *line = add<LineEdit>("Line");
+	Button *go_on = add<Button>("Resume");
+	line->set_select_all_on_focus(true);
+	play_template(menu({{"keep_running_path", go_on->get_path()}}));
+	const auto pause = [&] {
+		machine->call("send_event", "pause");
+		go_on->show();
+		go_on->grab_focus();
+	};
+	line->connect("text_submitted", doing(pause));
+	const std::pair<std::vector<Key>, const char *> cases[] = {
+			{{KEY_F1}, "ab"}, {{KEY_ESCAPE}, "ab"}, {{KEY_ESCAPE, KEY_F1}, "a"}, {{KEY_ENTER}, "a"}};
+	for (const auto &[pressed, text] : cases) {
+		line->clear();
+		line->grab_focus();
+		key(KEY_A, true, false, 'a');
+		for (const Key each : pressed) {
+			press(each);
+		}
+		pause();
+		machine->call("send_event", "resume");
+		go_on->hide();
+		run(0.1);
+		EXPECT_TRUE(line->has_focus());
+		key(KEY_B, true, false, 'b');
+		EXPECT_EQ(line->get_text(), text) << testing::PrintToString(pressed);
+		line->release_focus();
 	}
 }
 

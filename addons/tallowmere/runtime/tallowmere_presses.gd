@@ -150,6 +150,7 @@ func _note(event: InputEvent) -> void:
 	_last.event = event
 	_last.seen_in = frames_to_see()
 	_last.over_in = _last.seen_in
+	SCMachineBase.native_helper(&"note_typing", [_window.get_tree(), event.is_action(&"ui_cancel")])
 	if event is InputEventScreenTouch:
 		_last.finger = event.index
 	elif event is InputEventMouseButton:
