@@ -105,9 +105,11 @@ TEST_F(ContractTest, WhatOthersAskForIsThere) {
 		for (const String &name : asked) {
 			EXPECT_TRUE(names.erase(plain(name))) << plain(name) << " is gone from " << who;
 		}
+		std::string newcomers;
 		for (const auto &[name, is_saved] : names) {
-			EXPECT_FALSE(is_saved) << name << " is saved from now on. Add it to contract.inc, under " << who;
+			newcomers += is_saved ? name + " " : "";
 		}
+		EXPECT_EQ(newcomers, "") << "is saved from now on. Add it to contract.inc, under " << who;
 	}
 }
 
