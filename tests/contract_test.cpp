@@ -22,8 +22,8 @@ protected:
 #include "contract.inc"
 	};
 	static constexpr const char *kinds[] = {
-#define SC_ACTION_KIND(m_class, ...) #m_class,
-#define SC_CONDITION_KIND(m_class, ...) #m_class,
+#define SC_ACTION_KIND(m_class, m_folder, m_stem, m_id) #m_class,
+#define SC_CONDITION_KIND(m_class, m_stem) #m_class,
 #include "kinds/kinds.inc"
 	};
 
