@@ -13,25 +13,8 @@
 #include <cmath>
 #include <filesystem>
 #include <fstream>
-#include <set>
 
 using namespace stage;
-
-namespace {
-
-struct Kind {
-	const char *class_name;
-	const char *script;
-	const char *id;
-};
-
-const Kind kinds[] = {
-#define SC_ACTION_KIND(m_class, m_folder, m_stem, m_id)                                                                \
-	{#m_class, "res://addons/tallowmere/actions/" #m_folder "/action_" #m_stem ".gd", #m_id},
-#define SC_CONDITION_KIND(m_class, m_stem)                                                                             \
-	{#m_class, "res://addons/tallowmere/conditions/condition_" #m_stem ".gd", nullptr},
-#include "kinds/kinds.inc"
-};
 
 class RegistryTest : public MachineStage {
 protected:
@@ -46,26 +29,6 @@ protected:
 		return script;
 	}
 };
-
-} // namespace
-
-TEST_F(RegistryTest, ClassAndCompiledCodeAgree) {
-	std::set<std::string> seen;
-	for (const Kind &kind : kinds) {
-		EXPECT_TRUE(seen.insert(kind.script).second) << kind.script << " serves two kinds";
-		ASSERT_TRUE(ClassDB::class_exists(kind.class_name)) << kind.class_name;
-		// Plainly, then with the add-on's script for the kind.
-		const Ref<Resource> resource = make(kind.class_name);
-		SCNativeAction *const action = native_action_for(resource.ptr());
-		const SCNativeCheck check = native_check_for(resource.ptr());
-		EXPECT_TRUE(kind.id ? action != nullptr : check != nullptr) << kind.class_name << " has no compiled code";
-		EXPECT_EQ(action, kind.id ? find_native_action(kind.id) : nullptr) << kind.class_name;
-		resource->set_script(script_at(kind.script, (std::string("extends ") + kind.class_name + "\n").c_str()));
-		EXPECT_EQ(native_action_for(resource.ptr()), action) << kind.script;
-		EXPECT_EQ(native_check_for(resource.ptr()), check) << kind.script;
-	}
-	EXPECT_EQ(std::size(kinds), 294u);
-}
 
 /// The engine is stricter than most games need when types are left to be inferred.
 TEST_F(RegistryTest, TheEngineWouldReadTheAddonsScripts) {

@@ -23,7 +23,8 @@
 //                 .shown_if([](const K &k) { return k.seconds > 0; });
 //     }
 //
-// A setting is called like its field. So a field that game makers have saved is never renamed.
+// A setting is called like its field. So a field that game makers have saved is never renamed. Choices are saved by their
+// numbers, which stay as well.
 // From a setting's line follow its accessors set_NAME and get_NAME, its property, its text in the editor, whether it
 // takes a value of any type, and when the inspector shows it. From the facts in SC_KIND follow the answers to the
 // base's questions (design/answers.h); a kind with a rule of its own overrides that one question. Facts aren't inherited: a
@@ -61,6 +62,17 @@
 // machine/way_back.cpp. What an action sends while it is called is its end. One that finds what the machine waits for says so
 // with send_event_led_by. And one that asks the player something, pauses the game or leads away is .passed_over, or answers
 // _is_passed_over when the settings decide.
+//
+// ---- How to add one, such as Hop ----
+//
+//  1. Write hop.h, hop.cpp and hop_native.cpp. The last one ends with SC_NATIVES(hop) { register_native_action<Hop>("hop"); }
+//     or, for a condition, with register_native_condition("SCHopCondition", &check_hop) in there.
+//  2. Give it a row in kinds.inc, or it is passed over: SC_ACTION_KIND(SCHopAction, transform, hop, hop). The first "hop" names
+//     the script that a project may have for it, the second one is the id in hop_native.cpp.
+//  3. Name its lengths, speeds and places in design/suit_2d.cpp: on 2D nodes they begin with pixels.
+//  4. Write a test of what it does, in tests/kinds.
+//  5. Run ./test, which says what the tables of all kinds lack: tests/contract.inc what is saved of it,
+//     tests/scripts/kinds_at_work.gd how an action is played, and tests/kinds/kind_answers_test.cpp what it answers unlike most.
 #pragma once
 
 #include "common/nodes.h"

@@ -1,4 +1,6 @@
 // The names under which scripts and the add-on reach a running machine, and its life as an object.
+//
+// Some of them have no caller in here. Scripts elsewhere do ask for those in tests/contract.inc, so they stay.
 #include "common/ids.h"
 #include "machine/hold.h"
 #include "sc_machine_base.h"

@@ -218,7 +218,5 @@ static void turn_for_script(Node *p_node, const Variant &p_direction, double p_s
 
 SC_NATIVES(facing) {
 	register_native_helper("looks_along", &helper_of<&looks_along>);
-	register_native_helper("faces_left", &helper_of<&faces_left>);
-	register_native_helper("facing_angle_2d", &helper_of<&marked_facing_angle_2d>);
 	register_native_helper("turn_toward", &helper_of<&turn_for_script>);
 }

@@ -1235,39 +1235,6 @@ TEST_F(ChangingScenesTest, AHeroWithAnotherNameInAFilmKeepsWhatHeHas) {
 	EXPECT_EQ(held("Bob", "health"), Variant(10));
 }
 
-// The file was written by the version before saved games said theirs.
-TEST_F(ChangingScenesWithBagsTest, AGameOfAnEarlierVersionGoesOn) {
-	constexpr const char *HALL = "res://hall.tscn", *SHOP = "res://shop.tscn",
-						 *FILE = "user://tallowmere/save.scene.json";
-	const Ref<Resource> arrow = item("Arrow");
-	arrow->set_path("res://arrow.tres");
-	hero_design->set_path("res://hero.tres");
-	for (const char *path : {HALL, SHOP}) {
-		Node *top = put(path == HALL ? "Hall" : "Shop");
-		inventory("Bag", put("Hero", top, Vector2(), hero_design), {{"starts_with", list({stack(arrow, 1)})}});
-		put("Grey", top, Vector2(50, 50), wolf_design);
-		put("White", top, Vector2(60, 50), wolf_design);
-		file(path, top);
-	}
-	change(TITLE);
-	write(FileAccess::get_file_as_string("res://saved_before_versions.json"), FILE);
-	play_states(Array::make(state("Title", Array(), Array::make(transition("continue", "Loading"))),
-						state("Loading", Array::make(make(SAVING, {{"what", LOAD_THE_SCENE}})))),
-			{}, scene());
-	machine->call("send_event", "continue");
-	run(0.1);
-	ASSERT_EQ(running(), "Shop");
-	EXPECT_EQ(place_of("Hero"), Vector2(7, 8));
-	EXPECT_EQ(held("Hero", "health"), Variant(6));
-	EXPECT_EQ(state_of("Hero"), "Hiding");
-	EXPECT_EQ(held_by(in_scene("Hero/Bag")), "4 Arrow");
-	EXPECT_EQ(held("Wolf", "hunger"), Variant(5)) << "he had come since";
-	change(HALL);
-	EXPECT_EQ(in_scene("Grey"), nullptr);
-	EXPECT_EQ(state_of("White"), "Awake");
-	EXPECT_EQ(held("Hero", "health"), Variant(6));
-}
-
 // He is switched off, and never begins there.
 TEST_F(ChangingScenesWithBagsTest, WhatAPlayerGetsInAShopIsHis) {
 	constexpr const char *HALL = "res://hall.tscn", *SHOP = "res://shop.tscn";

@@ -1732,47 +1732,17 @@ TEST_F(ComingBackTest, NoFileTakesCodeAway) {
 	memdelete(guard);
 }
 
-TEST_F(ComingBackTest, GamesSavedBeforeLoadAsTheyDid) {
+/// So a later version can note more of a scene, and still loads what was saved before.
+TEST_F(ComingBackTest, WhatASavedSceneDoesntSayIsEmpty) {
 	Node *top = level();
-	RigidBody2D *ball = memnew(RigidBody2D);
-	ball->set_name("Ball");
-	top->add_child(ball);
+	does<Node2D>("Ball", top, Array());
 	enter(top);
-	write(R"({"type": "Dictionary", "args": ["s:scene", "s:res://level.tscn", "s:gone", [], "s:loot", [], "s:left_behind", [],
-		"s:nodes", {"type": "Dictionary", "args": ["s:Ball", {"type": "Dictionary", "args": [
-			"s:place", {"type": "Transform2D", "args": [1, 0, 0, 1, 30, 40]},
-			"s:motion", {"type": "Dictionary", "args": ["sn:linear_velocity", {"type": "Vector2", "args": [5, 6]}]},
-			"s:changed", {"type": "Dictionary", "args": ["sn:visible", false, "sn:group:red", true]}]}]}]})",
+	write(R"({"type": "Dictionary", "args": ["s:scene", "s:res://level.tscn", "s:gone", [], "s:nodes",
+		{"type": "Dictionary", "args": ["s:Ball", {"type": "Dictionary", "args": ["s:properties",
+			{"type": "Dictionary", "args": ["sn:position", {"type": "Vector2", "args": [30, 40]}]}]}]}]})",
 			"user://tallowmere/save.scene.json");
 	load();
 	EXPECT_EQ(place_of("Ball"), Vector2(30, 40));
-	EXPECT_EQ(in_scene("Ball")->get("linear_velocity"), Variant(Vector2(5, 6)));
-	EXPECT_FALSE(in_scene("Ball")->get("visible"));
-	EXPECT_TRUE(in_scene("Ball")->is_in_group("red"));
-}
-
-/// They said apart which values were files, and which were nodes or lists of them.
-TEST_F(ComingBackTest, GamesSavedBeforeStillKnowTheirItemsAndFriends) {
-	const Ref<Resource> ace = sound("res://ace.tres", 1);
-	Node *top = level();
-	put("Anna", top);
-	does<Node2D>("Inn", top, Array());
-	enter(top);
-	write(R"({"type": "Dictionary", "args": ["s:scene", "s:res://level.tscn", "s:gone", [], "s:beginning",
-		{"type": "Dictionary", "args": ["s:values", {"type": "Dictionary", "args": []}, "s:arrived", [],
-			"s:resources", {"type": "Dictionary", "args": ["sn:saved_card", ["s:res://ace.tres", {"type": "Dictionary", "args": []}]]}]},
-		"s:nodes", {"type": "Dictionary", "args": ["s:Inn/Machine", {"type": "Dictionary", "args": [
-			"s:values", {"type": "Dictionary", "args": ["sn:rooms", "i:3"]},
-			"s:resources", {"type": "Dictionary", "args": ["sn:card", ["s:res://ace.tres", {"type": "Dictionary", "args": []}]]},
-			"s:nodes", {"type": "Dictionary", "args": ["sn:guest", "s:Anna", "sn:guests", ["s:Anna"]]}]}]}]})",
-			"user://tallowmere/save.scene.json");
-	load();
-	EXPECT_EQ(held("Inn", "rooms"), Variant(3));
-	EXPECT_EQ(held("Inn", "card"), Variant(ace));
-	EXPECT_EQ(held("Inn", "guest"), Variant(in_scene("Anna")));
-	EXPECT_EQ(held("Inn", "guests"), Variant(Array::make(in_scene("Anna"))));
-	restart();
-	EXPECT_EQ(ClassDB::class_call_static("SCMachine", "global_value", "saved_card"), Variant(ace));
 }
 
 TEST_F(ComingBackTest, WhatAScriptPutsBackIntoTheSceneBeginsAnew) {

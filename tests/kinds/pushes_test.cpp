@@ -4,7 +4,7 @@
 
 #include "sc_action.h"
 #include "sc_machine_base.h"
-#include "sc_native_actions.h"
+#include "world/facing.h"
 
 #include <godot_cpp/classes/area3d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
@@ -542,7 +542,7 @@ TEST_F(PushesTest, ACharacterTurnsOver) {
 	hero->set_velocity(Vector2(50, 300));
 	act("SCSetGravityAction", hero, {{"change", UPSIDE_DOWN}});
 	EXPECT_EQ(hero->get_velocity(), Vector2(50, 300));
-	EXPECT_NEAR((double)sc_native_helper("facing_angle_2d", Array::make(hero)), 0, 1e-4) << "it looks on to the right";
+	EXPECT_NEAR(marked_facing_angle_2d(hero), 0, 1e-4) << "it looks on to the right";
 	// With its origin at its feet, it turns over where it is.
 	Node2D *shape = Object::cast_to<Node2D>(hero->get_child(0));
 	shape->set_position(Vector2(0, -5));
