@@ -1522,7 +1522,7 @@ TEST_F(ComingBackTest, WhatWearsAnotherLookGetsItsOwnBack) {
 		}
 		return paint;
 	};
-	const Color red(1, 0, 0), green(0, 1, 0), yellow(1, 1, 0);
+	const Color yellow(1, 1, 0);
 	// One that was made in the inspector.
 	const Ref<StandardMaterial3D> flash = painted(Color(1, 1, 1), "res://level.tscn::Flash");
 	const struct {
