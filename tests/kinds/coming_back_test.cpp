@@ -1,6 +1,7 @@
 // What players did in a level is still so when they come back: from another scene, by loading it, and on the next day.
 #include "bodies_stage.h"
 #include "common/files.h"
+#include "common/nodes.h"
 #include "items_stage.h"
 #include "media.h"
 #include "sc_native_actions.h"
