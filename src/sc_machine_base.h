@@ -226,8 +226,8 @@ public:
 	bool _core_waits_for_record() const { return waits_for_record; }
 	/// No record came, so the machine begins in its first state after all.
 	void _core_begin_without_record();
-	/// Other machines that come back into their states tell this one again what it has heard already. Of the events
-	/// that wait for a paused machine, only its own stay.
+	/// Told as its scene is back: from now on the machine counts as put back by the last load. Others that come back into their
+	/// states tell it again what it has heard already, so of the events that wait for a paused machine, only its own stay.
 	void _core_forget_held_from_others();
 
 	/// The node, or one above it, got another process mode.

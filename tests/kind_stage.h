@@ -6,10 +6,10 @@
 
 namespace stage {
 
+inline const Color red(1, 0, 0), green(0, 1, 0), blue(0, 0, 1), white(1, 1, 1);
+
 class KindStage : public MachineStage {
 protected:
-	static constexpr int EVERY_FRAME = 1;
-
 	struct Summary {
 		const char *kind;
 		Settings settings;

@@ -49,17 +49,20 @@ protected:
 	using Settings = std::vector<std::pair<const char *, Variant>>;
 	using Words = std::vector<std::string>;
 
+	/// A run mode.
+	static constexpr int EVERY_FRAME = 1;
+
 	/// The machine that play() started last.
 	Node *machine = nullptr;
 
-	/// A resource of the class with these settings.
 	/// What a script hands over when it declared the list as a constant: it can only be read.
 	static Array constant(const Array &p_items, int64_t p_type = Variant::NIL) {
 		Array list(p_items, p_type, StringName(), Variant());
 		list.make_read_only();
 		return list;
 	}
-	/// Lists are constants, but for those of actions, states and other resources: each test sees that the kinds bear it.
+	/// A resource of the class with these settings. Lists are constants, but for those of actions, states and other
+	/// resources: each test sees that the kinds bear it.
 	static Ref<Resource> make(const char *p_class, const Settings &p_settings = {}) {
 		const Ref<Resource> made = ClassDB::instantiate(p_class);
 		EXPECT_TRUE(made.is_valid()) << p_class;

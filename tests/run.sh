@@ -49,9 +49,12 @@ make_project() {
 # Seconds may pass until it listens. Pictures don't go to it through shared memory: where that is short, as in a container,
 # the engine would end.
 start_screen() {
-	Xvfb -displayfd 3 -screen 0 1280x800x24 -extension MIT-SHM 3>"$HOME/screen" >/dev/null 2>&1 &
-	trap "kill $!" EXIT
-	until [ -s "$HOME/screen" ]; do sleep 0.05; done
+	Xvfb -displayfd 3 -screen 0 1280x800x24 -extension MIT-SHM 3>"$HOME/screen" >"$HOME/log" 2>&1 &
+	trap "kill $! 2>/dev/null" EXIT
+	until [ -s "$HOME/screen" ]; do
+		kill -0 $! 2>/dev/null || return
+		sleep 0.05
+	done
 	DISPLAY=:$(cat "$HOME/screen")
 	export DISPLAY
 }
@@ -64,7 +67,7 @@ play() {
 	export HOME XDG_DATA_HOME=$HOME/data TEST_FILES=$* TEST_WAY=$way TEST_NOTES=$HOME/notes TEST_FAULTS=$HOME/faults
 	touch "$TEST_NOTES" "$TEST_FAULTS"
 	if [ "$way" = shown ] || [ "$way" = editor ]; then
-		start_screen
+		start_screen || { failed "$*" "there is no screen: $(cat "$HOME/log")"; cat "$TEST_FAULTS"; return; }
 		how="--rendering-method gl_compatibility --rendering-driver opengl3 --audio-driver Dummy"
 		[ "$way" != editor ] || how+=" --editor"
 	fi
@@ -137,5 +140,6 @@ engines() {
 notes=$(cat "$all"/*/notes)
 failed=$(sed -n 's/^failed //p' <<<"$notes" | sort -u)
 [ -z "$failed" ] || printf 'Failed:\n%s\n' "$failed"
-echo "$(grep -c ^passed <<<"$notes") passed, $(grep -c . <<<"$failed") failed"
-[ -z "$failed" ]
+passed=$(grep -c ^passed <<<"$notes" || true)
+echo "$passed passed, $(grep -c . <<<"$failed") failed"
+[ -z "$failed" ] && [ "$passed" != 0 ]

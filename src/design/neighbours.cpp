@@ -12,6 +12,7 @@
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/script.hpp>
+#include <godot_cpp/core/object.hpp>
 
 #include <algorithm>
 #include <optional>

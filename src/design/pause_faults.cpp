@@ -15,6 +15,7 @@
 #include "sc_machine_base.h"
 
 #include <godot_cpp/classes/base_button.hpp>
+#include <godot_cpp/core/object.hpp>
 
 #include <algorithm>
 

@@ -183,8 +183,8 @@ struct SCWayBack {
 
 /// What stood in the place of a run before, with all that went on inside; see machine/way_back.cpp.
 struct SCFormerState {
-	/// What led on from there. Saved games hold the numbers.
-	enum Left { BY_OTHERS, BY_ITSELF, IN_PAUSE, USED_UP, BY_DEATH };
+	/// What led on from there. Saved games hold the numbers, and players may have written others.
+	enum Left : int { BY_OTHERS, BY_ITSELF, IN_PAUSE, USED_UP, BY_DEATH };
 
 	uint32_t slot;
 	Left left;

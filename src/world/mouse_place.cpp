@@ -43,7 +43,7 @@ bool is_node_at(Node *p_node, const Vector2 &p_in_window) {
 	return mouse_script.call(SC_NAME("is_over"), p_node, p_in_window);
 }
 
-static int layer_of(const CanvasItem *item) {
+int canvas_layer_of(const CanvasItem *item) {
 	const CanvasLayer *layer = item->get_canvas_layer_node();
 	return layer ? layer->get_layer() : 0;
 }
@@ -57,7 +57,7 @@ static int height_in_layer(const CanvasItem *item) {
 }
 
 bool is_drawn_above(const CanvasItem *item, CanvasItem *other) {
-	const auto place = [](const CanvasItem *each) { return std::pair(layer_of(each), height_in_layer(each)); };
+	const auto place = [](const CanvasItem *each) { return std::pair(canvas_layer_of(each), height_in_layer(each)); };
 	const auto here = place(item), there = place(other);
 	return here == there ? item->is_greater_than(other) : here > there;
 }

@@ -30,6 +30,8 @@ Node *node_under_mouse(Node *p_body, int64_t p_layers);
 /// Whether the pointer, or another place in the window, is over the node's shapes or over what is drawn of it.
 bool is_mouse_over(Node *p_node);
 bool is_node_at(Node *p_node, const Vector2 &p_in_window);
+/// The number of the layer that it is drawn in; 0 for the game itself.
+int canvas_layer_of(const CanvasItem *p_item);
 /// Whether the player sees the item on top of the other one.
 bool is_drawn_above(const CanvasItem *p_item, CanvasItem *p_other);
 /// Of what lies in one place of a 2D world: what is solid comes before an area around it, then what is drawn on top. Null

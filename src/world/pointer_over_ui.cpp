@@ -13,9 +13,9 @@
 #include "common/names.h"
 #include "sc_native_actions.h"
 #include "world/frames_since.h"
+#include "world/mouse_place.h"
 
 #include <godot_cpp/classes/base_button.hpp>
-#include <godot_cpp/classes/canvas_layer.hpp>
 #include <godot_cpp/classes/container.hpp>
 #include <godot_cpp/classes/scroll_bar.hpp>
 #include <godot_cpp/classes/slider.hpp>
@@ -118,13 +118,8 @@ static bool takes_wheel(const Window *p_window) {
 
 // ---- What lies over what ----
 
-static int layer_of(const CanvasItem *p_item) {
-	const CanvasLayer *layer = p_item->get_canvas_layer_node();
-	return layer ? layer->get_layer() : 0;
-}
-
 static bool is_in_front_of(const Control *p_other, Control *p_control) {
-	const int layer = layer_of(p_control), other_layer = layer_of(p_other);
+	const int layer = canvas_layer_of(p_control), other_layer = canvas_layer_of(p_other);
 	return other_layer == layer ? p_other->is_greater_than(p_control) : other_layer > layer;
 }
 

@@ -25,26 +25,26 @@ struct Drawn {
 };
 
 /// Asked for in every tick, so the answers are kept.
-SCNameTable<Drawn> known;
+SCNameTable<Drawn> known_animations;
 
 const Drawn &drawn(const StringName &animation) {
-	if (const auto found = known.find(animation); found != known.end()) {
+	if (const auto found = known_animations.find(animation); found != known_animations.end()) {
 		return found->second;
 	}
 	// A game can make up names as it runs.
 	constexpr size_t MOST = 4096;
-	if (known.size() > MOST) {
-		known.clear();
+	if (known_animations.size() > MOST) {
+		known_animations.clear();
 	}
 	const String name = animation;
 	const int64_t blank = name.rfind(" ");
 	const int64_t eighth = blank < 0 ? -1 : facing_words().find(name.substr(blank + 1));
-	return known[animation] = {eighth < 0 ? animation : StringName(name.substr(0, blank)), eighth};
+	return known_animations[animation] = {eighth < 0 ? animation : StringName(name.substr(0, blank)), eighth};
 }
 
 } // namespace
 
-SC_AT_UNLOADING(known_sides) { known.clear(); }
+SC_AT_UNLOADING(known_sides) { known_animations.clear(); }
 
 StringName without_side(const StringName &animation) { return drawn(animation).without_side; }
 

@@ -18,7 +18,6 @@ using namespace stage;
 
 namespace {
 
-constexpr int EVERY_FRAME = 1;
 constexpr const char *PREY_PATH = "../../Prey";
 
 /// Rests, since its answer can turn to yes only when the prey is shown, or another one takes its place.

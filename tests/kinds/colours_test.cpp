@@ -16,8 +16,6 @@ using namespace stage;
 
 namespace {
 
-const Color red(1, 0, 0), white(1, 1, 1);
-
 class ColoursTest : public KindStage {
 protected:
 	static constexpr int HSV = 1, FROM_GRADIENT = 1;

@@ -1,6 +1,7 @@
 // What players did in a level is still so when they come back: from another scene, by loading it, and on the next day.
 #include "bodies_stage.h"
 #include "common/files.h"
+#include "common/nodes.h"
 #include "items_stage.h"
 #include "media.h"
 #include "sc_native_actions.h"
@@ -1522,7 +1523,7 @@ TEST_F(ComingBackTest, WhatWearsAnotherLookGetsItsOwnBack) {
 		}
 		return paint;
 	};
-	const Color red(1, 0, 0), green(0, 1, 0), yellow(1, 1, 0);
+	const Color yellow(1, 1, 0);
 	// One that was made in the inspector.
 	const Ref<StandardMaterial3D> flash = painted(Color(1, 1, 1), "res://level.tscn::Flash");
 	const struct {

@@ -9,10 +9,10 @@ using namespace stage;
 
 namespace {
 
-constexpr int ADD = 2, A_GROUP = 1, EVERY_MACHINE = 2, A_NODE = 3;
-
 class CompanyTest : public KindStage {
 protected:
+	static constexpr int ADD = 2, A_GROUP = 1, EVERY_MACHINE = 2, A_NODE = 3;
+
 	static Node *loose(const char *p_name) {
 		Node *made = memnew(Node);
 		made->set_name(p_name);

@@ -13,8 +13,6 @@ using namespace stage;
 
 namespace {
 
-constexpr int EVERY_FRAME = 1;
-
 class CoreConditionsTest : public MachineStage {
 protected:
 	/// Asks on entering and every frame from then on.

@@ -17,7 +17,6 @@ using namespace stage;
 namespace {
 
 constexpr const char *LIGHT = "SCSetLightAction", *FLICKER = "SCFlickerAction";
-const Color red(1, 0, 0);
 
 class LightsTest : public KindStage {
 protected:

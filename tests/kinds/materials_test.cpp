@@ -24,7 +24,6 @@ namespace {
 
 constexpr const char *LOOK = "SCSetMaterialAction", *COLOR = "SCSetMaterialColorAction",
 					 *TEXTURE = "SCSetMaterialTextureAction", *SHADER = "SCSetShaderParameterAction";
-const Color red(1, 0, 0), green(0, 1, 0), white(1, 1, 1);
 
 Ref<StandardMaterial3D> painted(const Color &p_color) {
 	const Ref<StandardMaterial3D> made = stage::make<StandardMaterial3D>();

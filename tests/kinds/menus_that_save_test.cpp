@@ -1,6 +1,8 @@
 // Menus and choices that pause the game, when that is saved, loaded or left in one of them.
 #include "saves_stage.h"
 
+#include <godot_cpp/classes/control.hpp>
+
 using namespace stage;
 
 namespace {

@@ -13,7 +13,7 @@ namespace {
 
 constexpr const char *MUSIC = "SCPlayMusicAction", *STOP_MUSIC = "SCStopMusicAction", *MUTE = "SCMuteAction",
 					 *VOLUME = "SCSetVolumeAction", *PITCH = "SCSetPitchAction", *LOOP = "SCSetSoundLoopAction",
-					 *EFFECT = "SCSetBusEffectAction", *PAUSE = "SCPauseSoundAction";
+					 *EFFECT = "SCSetBusEffectAction";
 
 } // namespace
 
@@ -221,7 +221,7 @@ TEST_F(MixingTest, TheFirstSceneMayChangeItsMind) {
 
 TEST_F(MixingTest, MusicIsHeldAndMuted) {
 	enum { ON, OFF, TOGGLE };
-	const auto pause = [&](int p_mode) { act(PAUSE, {{"mode", p_mode}}); };
+	const auto pause = [&](int p_mode) { act("SCPauseSoundAction", {{"mode", p_mode}}); };
 	const auto mute = [&](int p_mode) { act(MUTE, {{"what", 2}, {"mode", p_mode}}); };
 	mute(ON);
 	play_music(tune);

@@ -20,12 +20,12 @@ using namespace stage;
 
 namespace {
 
-constexpr const char *COLLISION = "SCSetCollisionAction", *DUPLICATE = "SCDuplicateAction",
-					 *FLICKER = "SCFlickerAction", *FREEZE = "SCFreezeAction", *GRAVITY = "SCSetGravityAction",
-					 *LIGHT = "SCSetLightAction", *MODULATE = "SCSetModulateAction", *VISIBLE = "SCSetVisibleAction";
-
 class PassingTest : public WithBodies<KindStage> {
 protected:
+	static constexpr const char *COLLISION = "SCSetCollisionAction", *DUPLICATE = "SCDuplicateAction",
+								*FLICKER = "SCFlickerAction", *FREEZE = "SCFreezeAction",
+								*GRAVITY = "SCSetGravityAction", *LIGHT = "SCSetLightAction",
+								*MODULATE = "SCSetModulateAction", *VISIBLE = "SCSetVisibleAction";
 	enum Frozen { FREEZES, UNFREEZES, GRAVITY_OFF, GRAVITY_ON };
 	enum Collision { DISABLE, ENABLE, ADD_LAYERS, REMOVE_LAYERS };
 	enum Gravity { SCALE, UPSIDE_DOWN, RIGHT_WAY_UP, FLIP };

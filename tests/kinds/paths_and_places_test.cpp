@@ -57,13 +57,12 @@ protected:
 		}
 	}
 	std::string current_state() { return machine->get("current_state").stringify().utf8().get_data(); }
+	static void expect_near(const Vector2 &p_place, const Vector2 &p_expected, const std::string &p_what) {
+		// The engine takes a curve apart into pieces, and places on it are off by up to this.
+		EXPECT_LT(p_place.distance_to(p_expected), 0.13)
+				<< p_what << ": " << Variant(p_place).stringify().utf8().get_data();
+	}
 };
-
-void expect_near(const Vector2 &p_place, const Vector2 &p_expected, const std::string &p_what) {
-	// The engine takes a curve apart into pieces, and places on it are off by up to this.
-	EXPECT_LT(p_place.distance_to(p_expected), 0.13)
-			<< p_what << ": " << Variant(p_place).stringify().utf8().get_data();
-}
 
 } // namespace
 

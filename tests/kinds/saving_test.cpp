@@ -1778,7 +1778,6 @@ TEST_F(SavingScenesTest, WhatWasChangedForGoodIsSoAgain) {
 }
 
 TEST_F(SavingScenesTest, ThingsKeepTheirColour) {
-	const Color red(1, 0, 0), blue(0, 0, 1);
 	const auto tint = [&](const char *who, const Color &color, double seconds = 0) {
 		act("SCSetModulateAction",
 				{{"node_path", NodePath(String("../") + who)}, {"color", color}, {"duration", seconds},

@@ -19,7 +19,6 @@ namespace {
 
 constexpr const char *TINT = "SCSetModulateAction", *ENVIRONMENT = "SCSetEnvironmentAction",
 					 *SCREEN = "SCScreenEffectAction";
-const Color red(1, 0, 0), blue(0, 0, 1), white(1, 1, 1);
 
 class WholePictureTest : public KindStage {
 protected:

@@ -140,7 +140,7 @@ TEST_F(WordsTest, APauseThatNobodyCanEndIsTold) {
 					keeps_running ? Words()
 								  : Words{"Show Choices on Machine: the game is paused, and Box with it, so nobody can "
 										  "answer and it stays paused. Pick Box, or the menu that it is in, under Keep "
-										  "Running in Pause Game."});
+										  "Running Path in Pause Game."});
 			ClassDB::class_call_static("SCPauseGameAction", "resume", tree);
 			memdelete(machine);
 		}

@@ -9,6 +9,7 @@
 #include "kinds/camera/camera_limits.h"
 #include "world/collision_shapes.h"
 
+#include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/collision_polygon2d.hpp>
 #include <godot_cpp/classes/collision_shape2d.hpp>

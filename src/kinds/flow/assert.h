@@ -4,7 +4,6 @@
 #include "kinds/kind.h"
 #include "kinds/logic/logic.h"
 
-// Makes sure that something is true, and stops the game when it isn't.
 class SCAssertAction : public SCCheckAction {
 	SC_KIND(SCAssertAction, SCCheckAction, .every_frame_at_first = true)
 

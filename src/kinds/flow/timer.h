@@ -3,7 +3,6 @@
 
 #include "kinds/kind.h"
 
-// Counts a variable down to zero, or up like a stopwatch.
 class SCTimerAction : public SCMachineAction {
 	SC_KIND(SCTimerAction, SCMachineAction, .takes_time = true, .uses_run_mode = false,
 			.works_after_finishing = When::NEVER)

@@ -4,7 +4,6 @@
 #include "design/template.h"
 #include "kinds/kind.h"
 
-// Runs another template inside its state, on the same node.
 class SCRunTemplateAction : public SCMachineAction {
 	SC_KIND(SCRunTemplateAction, SCMachineAction, .uses_run_mode = false)
 

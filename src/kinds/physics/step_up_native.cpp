@@ -20,9 +20,9 @@
 namespace {
 
 /// In seconds, what is left of the time in which it is on a stair.
-struct Climb {
+struct OnAStair {
 	double left = 0;
-	static void each(auto &&field) { field(SC_NAME("left"), &Climb::left); }
+	static void each(auto &&field) { field(SC_NAME("left"), &OnAStair::left); }
 };
 
 // ---- The step ----
@@ -176,9 +176,9 @@ struct Stepper {
 template <typename Body>
 void step_up(SCMachineBase *machine, Object *action, int index, Body *body, double delta) {
 	constexpr double FROM_STEP_TO_STEP = 0.25;
-	Climb &climb = machine->memory<Climb>(index);
-	climb.left = std::max(climb.left - delta, 0.0);
-	const bool is_on_a_stair = climb.left > 0;
+	OnAStair &stair = machine->memory<OnAStair>(index);
+	stair.left = std::max(stair.left - delta, 0.0);
+	const bool is_on_a_stair = stair.left > 0;
 	if ((!is_on_a_stair && !body->is_on_wall()) || !is_in_a_space(body)) {
 		return;
 	}
@@ -187,7 +187,7 @@ void step_up(SCMachineBase *machine, Object *action, int index, Body *body, doub
 	Stepper<Body> stepper = {body, tallest};
 	if (tallest > 0 && stepper.has_footing(is_on_a_stair) &&
 			(stepper.finds_touched_step() || (is_on_a_stair && stepper.finds_next_step(delta)))) {
-		climb.left = FROM_STEP_TO_STEP;
+		stair.left = FROM_STEP_TO_STEP;
 		stepper.take_step(delta);
 		machine->send_event(SC_SETTING(action, stepped_event));
 	}

@@ -13,7 +13,7 @@ void warn_of_paused_box(SCMachineBase *machine, const Object *action, int index,
 				asking->can_process()) {
 			kind->complain(asking, index,
 					"the game is paused, and %s with it, so nobody can answer and it stays paused. Pick %s, or the "
-					"menu that it is in, under Keep Running in Pause Game.",
+					"menu that it is in, under Keep Running Path in Pause Game.",
 					name_of(shown), name_of(shown));
 		}
 	};
