@@ -177,3 +177,82 @@ TEST_F(TryingAgainTest, NoTrapStrikesWhereHeDied) {
 	run(0.1);
 	EXPECT_EQ(held("Hero", "health"), Variant(2)) << "it is on again";
 }
+
+/// A clock saves the game while somebody lies there. When that ends the game for all, he would lie there for ever.
+TEST_F(TryingAgainTest, WhoseDeathEndsTheGameForAllIsSavedAlive) {
+	const auto tells = [](const char *p_event, int p_reach = 2) {
+		return make("SCSendEventAction", {{"event_name", p_event}, {"reach", p_reach}});
+	};
+	const auto once_over = [](const char *p_to) { return Array::make(transition("FINISHED", p_to)); };
+	const auto dead = [](const Array &p_actions, const Array &p_ways = Array()) {
+		return state("Dead", p_actions, p_ways);
+	};
+	const Ref<Resource> again = state("Again", Array::make(loads()), once_over("Standing")),
+						fades = state("Lost", Array::make(waits(0.2)), once_over("Loading")),
+						loading = state("Loading", Array::make(loads()), once_over("Playing")),
+						plays = state("Playing", Array(), Array::make(transition("lost", "Lost"))),
+						asks_for_others = make("SCCheckAction",
+								{{"condition", make("SCVariableCondition", {{"variable_name", "left"}, {"value", 0}})},
+										{"true_event", "again"}, {"run_mode", 1}});
+	const struct {
+		const char *how;
+		Array death, judge;
+		bool ends_for_all, is_player = true;
+	} cases[] = {
+			{"he loads himself", Array::make(dead(Array::make(waits(0.2)), once_over("Again")), again), Array(), true},
+			{"the level hears of it", Array::make(dead(Array::make(tells("lost")))), Array::make(plays, fades, loading),
+					true},
+			{"he is gone", Array::make(dead(Array::make(tells("lost"), make("SCQueueFreeAction")))),
+					Array::make(plays, fades, loading), true},
+			{"to another scene",
+					Array::make(dead(Array::make(waits(0.2)), once_over("Again")),
+							state("Again", Array::make(make(CHANGE, {{"scene_path", TITLE}})))),
+					Array(), true},
+			{"he lies there", Array::make(dead(Array())), Array::make(plays, fades, loading), false},
+			{"he gets up", Array::make(dead(Array::make(waits(0.2)), once_over("Standing"))), Array(), false},
+			{"he waits until all are dead",
+					Array::make(dead(Array::make(asks_for_others), Array::make(transition("again", "Again"))), again),
+					Array(), false},
+			{"the level counts who is left", Array::make(dead(Array::make(tells("lost")))),
+					Array::make(state("Playing", Array(), Array::make(transition("lost", "Counting"))),
+							state("Counting", Array::make(tells("some", 0)),
+									Array::make(transition("some", "Playing"), transition("none", "Lost"))),
+							fades, loading),
+					false},
+			{"the boss behind whom the next level comes",
+					Array::make(dead(Array::make(waits(0.2)), once_over("Again")),
+							state("Again", Array::make(make(CHANGE, {{"scene_path", TITLE}})))),
+					Array(), false, false},
+	};
+	for (const auto &[how, death, judge, ends_for_all, is_player] : cases) {
+		SCOPED_TRACE(how);
+		Array states = death.duplicate();
+		states.push_front(state("Standing", Array(), Array::make(transition("DIED", "Dead"))));
+		const Ref<Resource> player = design(states, Array::make(variable("health", 3), variable("left", 1)));
+		Node *top = put("Level");
+		for (const char *name : {"Ann", "Ben"}) {
+			Node *box = Object::cast_to<Node>(ClassDB::instantiate("Node"));
+			box->set_name("Box");
+			box->set_script(ResourceLoader::get_singleton()->load("res://addons/tallowmere/runtime/hurt_box.gd"));
+			put(name, top, Vector2(1, 1), player)->add_child(box);
+		}
+		top->get_node<Node>("Ben")->add_to_group("player", true);
+		if (is_player) {
+			top->get_node<Node>("Ann")->add_to_group("player", true);
+		}
+		if (!judge.is_empty()) {
+			put("Judge", top, Vector2(), design(judge));
+		}
+		enter(top);
+		save();
+		in_scene("Ann")->set("position", Vector2(9, 9));
+		in_scene("Ann/Box")->call("take_hit", 99);
+		run(0.1);
+		save();
+		load_the_next_day(LEVEL);
+		ASSERT_NE(in_scene("Ann"), nullptr);
+		EXPECT_EQ(place_of("Ann"), ends_for_all ? Vector2(1, 1) : Vector2(9, 9));
+		EXPECT_EQ(held("Ann", "health"), Variant(ends_for_all ? 3 : 0));
+		EXPECT_EQ(state_of("Ann"), ends_for_all ? "Standing" : "Dead");
+	}
+}

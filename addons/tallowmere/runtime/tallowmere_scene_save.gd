@@ -48,8 +48,8 @@
 #       a pause menu with a Save button                        a night that pauses the game, saves, and goes on by itself
 #   A choice that pauses the game is asked again when another machine waits for it (tallowmere_scene_menus.gd).
 #       three cards as a reward                                a shop that the player has opened
-#   While all players are beaten, or the last one has gone so, the older saved game stays.
-#       a checkpoint beside the pit                            a trainer whose pet has fallen
+#   While all players are beaten, or one of them as the game is about to be loaded for that, the older saved game stays.
+#       a checkpoint beside the pit                            a trainer whose pet has fallen, a friend who is helped up
 #   Whoever loads the scene is back where he was saved, too, once his state has done the rest (tallowmere_scene_machines.gd).
 #       "Try again", with a fade                               "Press a key to go on"
 #   A level that looks as it begins whether there is something to load for it means only itself.
@@ -145,14 +145,24 @@ static func _save_again_if_early(scene: Node, save_it: Callable) -> void:
 		save_it.call_deferred()
 
 
-# Those in the group "player" decide, all of them, and others only where there is none. Where none is left, the last one does.
+# Those in the group "player" decide, and others only where there is none. Where none is left, the last one does.
 static func _are_players_beaten(scene: Node) -> bool:
 	var all := Doorway.players_in(scene)
 	var players := all.filter(func(each): return each.is_in_group(&"player"))
 	if not players and Visit.now.went_beaten.has(true):
 		return Visit.now.went_beaten[true]
 	var deciding := players if players else all
-	return deciding.all(SCHurtBox.has_fallen) if deciding else Visit.now.went_beaten.get(false, false)
+	if not deciding:
+		return Visit.now.went_beaten.get(false, false)
+	var beaten := deciding.filter(SCHurtBox.has_fallen)
+	return (beaten.size() == deciding.size() or ((beaten or Visit.now.went_beaten.values().has(true))
+			and SCMachine.machines_in_the_scene().any(_is_ending_the_game.bind(beaten))))
+
+
+# In many games the death of one is enough, though others could play on.
+static func _is_ending_the_game(machine: SCMachine, beaten: Array) -> bool:
+	var purpose := ScenePurpose.of_actions(SceneMachines.still_to_do(machine))
+	return purpose.loads or (purpose.ways and beaten.any(func(player): return player.is_ancestor_of(machine)))
 
 
 # Some goals free the hero before they lead on. In the loaded game, they would wait for him in vain.
