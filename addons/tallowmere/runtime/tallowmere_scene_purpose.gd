@@ -59,7 +59,7 @@ func _add_what_is_told(scene: Node) -> void:
 		for machine in outside:
 			var done := of_actions(_done_when_told(machine, event))
 			_add(done)
-			events += done.told.keys().filter(func(other): return not events.has(other))
+			events.append_array(done.told.keys().filter(func(other): return not events.has(other)))
 
 
 static func _is_outside(machine: SCMachine, scene: Node) -> bool:
@@ -78,7 +78,7 @@ static func _done_when_told(machine: SCMachine, event: StringName) -> Array:
 		if state and not waiting.has(state):
 			actions += state.actions
 			var ends: Array = of_actions(state.actions)._ends.keys()
-			doing += _next(state, ends).filter(func(other): return not doing.has(other))
+			doing.append_array(_next(state, ends).filter(func(other): return not doing.has(other)))
 	return actions
 
 
@@ -123,8 +123,7 @@ static func _of_machine(machine: SCMachine) -> RefCounted:
 
 
 func _add(other: RefCounted) -> void:
-	for part in [&"saves", &"loads", &"asks", &"talks", &"is_played_with", &"waits",
-			&"leads_on_by_itself"]:
+	for part in [&"saves", &"loads", &"asks", &"talks", &"is_played_with", &"waits", &"leads_on_by_itself"]:
 		set(part, get(part) or other.get(part))
 	ways.merge(other.ways)
 	told.merge(other.told)
