@@ -1,7 +1,7 @@
 ## What can be hurt: put it below a character, as an area that bullets and blows touch. The health itself is a variable
 ## of the character's machine, which is sent HURT with every hit, and DIED with the last. Where nothing leads on with DIED, as in
 ## a jump, the next state that has a way on with it hears of it. For a shield, switch it off with Enable Node: then nothing
-## hurts the character.
+## hurts the character. Call Method be_safe holds off hits for its Invincibility Time.
 class_name SCHurtBox
 extends Node
 
