@@ -37,7 +37,7 @@ static func note(save_number: int, scene: Node, next: Node) -> void:
 	var games: Array = Visit.now.ends.keys().filter(func(path): return save_number in Visit.now.ends[path].get("games", []))
 	for path in games:
 		_renew(path, _led_to.bind(to, next, Visit.now.ends[path]))
-	if scene and Visit.now.led_here and not Visit.now.had_players:
+	if scene and Visit.now.led_here:
 		var purpose := ScenePurpose.of(scene)
 		if _is_page(purpose) and not WayIn.has(scene.scene_file_path):
 			Visit.now.led_here.map(_renew.bind(_led_further.bind(to)))
@@ -69,17 +69,19 @@ static func _led_further(record: Dictionary, to: String) -> void:
 		record.way_out.to = to
 
 
-# He may only have looked at a map, from which he can play on. And a talk may only have said good-bye.
+# He may only have looked at a map or a level, from which he can play on. And a talk may only have said good-bye.
 static func _led_out(record: Dictionary, purpose: ScenePurpose) -> void:
-	if record.way_out and not purpose.ways.has(record.scene):
+	var goes_on: bool = purpose.ways.has(record.scene) or (Visit.now.had_players and not purpose.ways.keys().all(_ends_the_game))
+	if record.way_out and not goes_on:
 		record.way_out.turns -= 2 if purpose.talks else 1
 
 
-# Whether there was nothing to do for the player but to go on there.
+# Whether there was nothing to do for the player but to go on there. A hero may have slept, or cheered.
 static func _is_page(purpose: ScenePurpose) -> bool:
-	var ways := purpose.ways.keys()
+	if Visit.now.had_players:
+		return purpose.is_passed_by()
 	return (not (purpose.is_part_of_game() or purpose.loads or purpose.is_played_with)
-			and (ways.size() == 1 or (ways and ways.all(_ends_the_game))))
+			and (purpose.ways.size() <= 1 or purpose.ways.keys().all(_ends_the_game)))
 
 
 # Whether the player has done something there beside leaving it, or leaves in the midst of a talk.
