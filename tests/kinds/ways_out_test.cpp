@@ -107,6 +107,23 @@ TEST_F(WaysOutTest, ANightGoesOnBehindItsSave) {
 	EXPECT_TRUE(is_seen("Hero"));
 }
 
+// Or nobody could ever win it again.
+TEST_F(WaysOutTest, ATrophyThatHasVanishedIsThereAgain) {
+	Node *top = put("Level");
+	put("Trophy", top, Vector2(),
+			design(Array::make(state("There", Array(), Array::make(transition("win", "Won"))),
+					state("Won",
+							Array::make(make("SCSetVisibleAction", {{"what", 1}}), saves,
+									make(CHANGE, {{"scene_path", TITLE}}))))));
+	enter(top);
+	send("Trophy", "win");
+	run(0.2);
+	continue_from(TITLE);
+	ASSERT_EQ(running(), "Level");
+	EXPECT_EQ(state_of("Trophy"), "There");
+	EXPECT_TRUE(is_seen("Trophy"));
+}
+
 // It saves, and tells whoever has asked for that.
 TEST_F(WaysOutTest, AnAutoloadGoesOnBehindItsSaveToo) {
 	Node *top = put("Level");

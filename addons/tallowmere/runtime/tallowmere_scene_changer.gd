@@ -53,9 +53,10 @@ var _machine: Variant
 var _leaders := []
 # The number of the game that was saved on the way here, if there is one.
 var _save_number := 0
-# The record of a saved game that is loaded there, and what puts it into the scene.
+# The record of a saved game that is loaded there, what puts it into the scene, and the global variables that go with it.
 var _loaded := {}
 var _put_back: Callable
+var _values := {}
 var _phase := Phase.FADES_OUT
 var _cover := ColorRect.new()
 var _fade_under_way: Tween
@@ -102,6 +103,14 @@ static func go_into_saved(machine: Node, record: Dictionary, put_back: Callable)
 	_changing._loaded = record
 	_changing._put_back = put_back
 	_changing._lead_to_loaded()
+	keep_values.call_deferred()
+
+
+# Called when a game's variables have been loaded, too. The scene that is left goes on until the other one comes: a hero who lies in
+# the spikes is hurt again, and coins are picked up.
+static func keep_values() -> void:
+	if is_instance_valid(_changing) and _changing._loaded:
+		_changing._values = SCMachine._core_global_values().duplicate(true)
 
 
 # Called when a game is loaded into the running scene: a Change Scene behind that has no change left to lend its fade to.
@@ -324,6 +333,8 @@ func _swap(next: Node) -> void:
 	if _tree.current_scene:
 		_tree.current_scene.queue_free()
 	_tree.change_scene_to_node(next)
+	for name in _values if _loaded else {}:
+		SCMachine.set_global_value(name, _values[name])
 	if _then.is_valid():
 		_then.call()
 		# Machines that outlive the scenes hear of what has changed.

@@ -17,6 +17,9 @@ const SceneTouches := preload("tallowmere_scene_touches.gd")
 const SceneTravellers := preload("tallowmere_scene_travellers.gd")
 const Story := preload("tallowmere_story.gd")
 
+# How a thing is that nobody can use any more.
+const TAKEN_AWAY := {&"visible": false, &"disabled": true, &"process_mode": Node.PROCESS_MODE_DISABLED}
+
 var _scene: Node
 # The machine that saves the game; null as the scene is left.
 var _saving: Node
@@ -355,6 +358,8 @@ func _note_end() -> Dictionary:
 	for path in _now if _open_menus else {}:
 		if SceneMenus.holds(_open_menus, path):
 			nodes[path] = _note(path)
+	for machine in ending:
+		_have_back_what_it_took(machine, nodes)
 	var end := {"games": _games, "put_away": _put_away_by(knowing + told, nodes), "nodes": nodes, "others": _others(),
 			"open_menus": _open_menus, "outside": Outside.noted(_scene, _changed_by_others(nodes))}
 	for machine in machines:
@@ -368,6 +373,20 @@ func _has_more_to_do(machine: SCMachine) -> bool:
 	var to_do := SceneMachines.still_to_do(machine) if machine != _saving else []
 	var purpose := ScenePurpose.of_actions(to_do)
 	return to_do and purpose.only_leads_on() and not purpose.ways
+
+
+# A trophy that vanishes as it is won, and a card that can't be turned twice, are what the machine waits with.
+func _have_back_what_it_took(machine: SCMachine, notes: Dictionary) -> void:
+	for action in SceneMachines.done_since(machine, {}):
+		var node := SceneMenus.node_of(machine, action)
+		for each in [node] + (SCSetCollisionAction.all_shapes_in(node) if node else []):
+			var path: String = _there.path_of.get(each, "")
+			if path and _now.has(path):
+				notes[path] = notes.get(path, _note(path))
+				var properties: Dictionary = notes[path].get("properties", {})
+				for property in TAKEN_AWAY:
+					if properties.get(property) == TAKEN_AWAY[property]:
+						properties.erase(property)
 
 
 # What these machines have done to the players on the way to the save. A bed hides the hero or switches him off, and a goal has his
