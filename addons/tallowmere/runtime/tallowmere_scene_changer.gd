@@ -318,15 +318,8 @@ func _swap(next: Node) -> void:
 	if _loaded:
 		# Of the game that is left, nothing goes on.
 		Story.begin()
-	elif _is_restart:
-		LeadingOut.take_ways_on(LeadingOut.machines())
-		Story.begin_again()
-		_spot = Story.now.spot
 	else:
-		WayOut.note(_save_number, _tree.current_scene, next)
-		SceneSave.leave(_tree.current_scene)
-		Story.now.came_from = _tree.current_scene.scene_file_path if _tree.current_scene else ""
-		Story.now.spot = _spot
+		_leave(next)
 	next.tree_entered.connect(_arrive.bind(next), CONNECT_ONE_SHOT)
 	# The old scene leaves the tree here, and its machines may still write global values. What they add below it must know
 	# that it is going.
@@ -341,6 +334,19 @@ func _swap(next: Node) -> void:
 		for name in SCMachine.global_names():
 			SCMachine.set_global_value(name, SCMachine.global_value(name))
 	await _tree.scene_changed
+
+
+func _leave(next: Node) -> void:
+	var scene := _tree.current_scene
+	WayOut.note(_save_number, scene, next)
+	if _is_restart:
+		LeadingOut.take_ways_on(LeadingOut.machines())
+		Story.begin_again()
+		_spot = Story.now.spot
+		return
+	SceneSave.leave(scene)
+	Story.now.came_from = scene.scene_file_path if scene else ""
+	Story.now.spot = _spot
 
 
 func _arrive(next: Node) -> void:
