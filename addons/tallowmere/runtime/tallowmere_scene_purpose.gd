@@ -172,6 +172,11 @@ func offers_choice() -> bool:
 	return not leads_on_by_itself and waits and (loads or ways.size() > 1)
 
 
+# Such as one with "Start" and "Quit".
+func only_starts() -> bool:
+	return ways.keys().filter(func(way): return way != QUITS).size() <= 1
+
+
 func leads_to(files: Array) -> bool:
 	return files.any(func(file): return ways.has(file))
 

@@ -36,11 +36,11 @@ static func _is_before_game(page: ScenePurpose) -> bool:
 	var before := _pages.keys()
 	if not (page.has_players or page.saves):
 		return true
-	if _has_chosen(before):
+	if _could_load(before):
 		return false
 	if page.loads:
 		return not (page.has_players and page.leads_to(before))
-	return not (page.leads_to(before) or (page.has_players and page.saves))
+	return not (_could_choose(before) or page.leads_to(before) or (page.has_players and page.saves))
 
 
 # The title may have no machines, and a maker may play a later scene by itself.
@@ -55,15 +55,22 @@ static func has(file: String) -> bool:
 	return _pages.has(file)
 
 
-# Whether the game ends for the day when the player is led there. A page behind the title, or one that leads back to it, is a map,
-# unless games are loaded there.
+# Whether the game ends for the day when the player is led there. Games are loaded there, or it is the first page with a choice, or
+# leads on to one scene only, such as "Start". Else it is a map, and so is what leads back.
 static func is_title(file: String) -> bool:
+	var page: ScenePurpose = _pages.get(file)
+	if not page or page.loads:
+		return page != null
 	var before := _pages.keys().slice(0, _pages.keys().find(file))
-	return _pages.has(file) and (_pages[file].loads or not (_has_chosen(before) or _pages[file].leads_to(before)))
+	return not page.leads_to(before) and (not _could_choose(before) or (page.only_starts() and not _could_load(before)))
 
 
-static func _has_chosen(before: Array) -> bool:
+static func _could_choose(before: Array) -> bool:
 	return before.any(func(file): return _pages[file].offers_choice())
+
+
+static func _could_load(before: Array) -> bool:
+	return before.any(func(file): return _pages[file].loads and _pages[file].waits)
 
 
 # Whether the program begins by leading there by itself, whatever the player wants.
