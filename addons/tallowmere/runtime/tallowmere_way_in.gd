@@ -31,16 +31,18 @@ static func lead_to(scene: Node) -> void:
 		_pages.erase(_pages.keys().back())
 
 
-# The title may save a new game at once, or show the hero.
+# The title may save a new game at once, or show the hero. But behind another page, only a level does both.
 static func _is_before_game(page: ScenePurpose) -> bool:
 	var before := _pages.keys()
 	if not (page.has_players or page.saves):
 		return true
+	if page.has_players and page.saves:
+		return page.loads and before.is_empty()
 	if _could_load(before):
 		return false
-	if page.loads:
-		return not (page.has_players and page.leads_to(before))
-	return not (_could_choose(before) or page.leads_to(before) or (page.has_players and page.saves))
+	if page.loads and not page.has_players:
+		return true
+	return not page.leads_to(before) and (page.loads or not _could_choose(before))
 
 
 # The title may have no machines, and a maker may play a later scene by itself.
