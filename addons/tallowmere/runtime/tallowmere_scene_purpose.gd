@@ -133,8 +133,9 @@ func _add(other: RefCounted) -> void:
 func _note(action: SCMachineAction) -> void:
 	if action is SCChangeSceneAction:
 		_ends[action.failed_event] = true
-		if action.go_to == SCChangeSceneAction.ANOTHER_SCENE and _file_of(action):
-			ways[_file_of(action)] = true
+		var file := _file_of(action)
+		if file and action.go_to == SCChangeSceneAction.ANOTHER_SCENE:
+			ways[file] = true
 	elif action is SCQuitGameAction:
 		ways[QUITS] = true
 	elif action is SCSaveGameAction:

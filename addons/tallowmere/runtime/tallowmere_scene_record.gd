@@ -382,7 +382,8 @@ func _have_back_what_it_took(machine: SCMachine, notes: Dictionary) -> void:
 		for each in [node] + (SCSetCollisionAction.all_shapes_in(node) if node else []):
 			var path: String = _there.path_of.get(each, "")
 			if path and _now.has(path):
-				notes[path] = notes.get(path, _note(path))
+				if not notes.has(path):
+					notes[path] = _note(path)
 				var properties: Dictionary = notes[path].get("properties", {})
 				for property in TAKEN_AWAY:
 					if properties.get(property) == TAKEN_AWAY[property]:

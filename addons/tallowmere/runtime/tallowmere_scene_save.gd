@@ -265,7 +265,9 @@ static func _put_back(scene: Node, record: Dictionary, machine: Node, path: Stri
 # that was saved with them.
 static func values_came(machine: Node, own: Array, global: Array, is_all: bool, path: String) -> void:
 	var scene := _scene_around(machine)
-	load(SCENE_CHANGER).keep_values()
+	# Most variables are loaded as the program starts, long before anybody needs it.
+	if ResourceLoader.has_cached(SCENE_CHANGER):
+		load(SCENE_CHANGER).keep_values()
 	var is_scene_there := FileAccess.file_exists(path)
 	if is_all:
 		Story.kept_apart.clear()

@@ -61,8 +61,10 @@ static func has(file: String) -> bool:
 # leads on to one scene only, such as "Start". Else it is a map, and so is what leads back.
 static func is_title(file: String) -> bool:
 	var page: ScenePurpose = _pages.get(file)
-	if not page or page.loads:
-		return page != null
+	if not page:
+		return false
+	if page.loads:
+		return true
 	var before := _pages.keys().slice(0, _pages.keys().find(file))
 	return not page.leads_to(before) and (not _could_choose(before) or (page.only_starts() and not _could_load(before)))
 

@@ -120,10 +120,11 @@ static func _was_the_end(to: String, scene: Node) -> bool:
 	var here := scene.scene_file_path
 	if _ends_the_game(to) or (WayIn.has(to) and WayIn.has(here)):
 		return true
+	if to != here or Visit.now.had_players:
+		return false
 	# He may have been led to a page from which he only comes back by loading the game, such as a pause.
 	var purpose := ScenePurpose.of(scene)
-	return (to == here and not Visit.now.had_players
-			and not (purpose.ways and (purpose.is_part_of_game() or purpose.is_played_with)))
+	return not (purpose.ways and (purpose.is_part_of_game() or purpose.is_played_with))
 
 
 static func _go_back(record: Dictionary) -> void:
