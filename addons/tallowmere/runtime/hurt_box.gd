@@ -160,6 +160,8 @@ static func _lose_health(keeper: SCMachineBase, variable: StringName, left: floa
 		SCPauseGameAction._end_pause_of(keeper.get_parent())
 		if not is_instance_valid(keeper) or loads != SCMachineBase._core_loads():
 			return
+	if is_beaten and (keeper.get_parent().is_in_group(&"player") or CarryOver.travels(keeper)):
+		Visit.now.note_fall(keeper.get_tree())
 	var event := &"DIED" if is_beaten else &"HURT"
 	SCMachineBase.note_sender(event, attacker if is_instance_valid(attacker) else null)
 	SCMachine.tell(keeper.get_parent(), event, taken)

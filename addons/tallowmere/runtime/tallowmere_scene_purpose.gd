@@ -23,6 +23,9 @@ var is_played_with := false
 var waits := false
 # Whether one of its ways is taken without him.
 var leads_on_by_itself := false
+# A pause menu is there for a game, and a scene that begins with a pause has its title in it.
+var pauses := false
+var begins_paused := false
 # The files of the scenes to which its ways lead. As keys.
 var ways := {}
 # What it tells machines elsewhere. As keys.
@@ -48,6 +51,14 @@ static func of(scene: Node) -> RefCounted:
 	for event in purpose._heard:
 		purpose.told.erase(event)
 	purpose._add_what_is_told(scene)
+	return purpose
+
+
+# Of a scene that isn't running.
+static func in_file(file: String) -> RefCounted:
+	var scene: Node = load(file).instantiate()
+	var purpose := of(scene)
+	scene.free()
 	return purpose
 
 
@@ -116,6 +127,9 @@ static func _of_machine(machine: SCMachine) -> RefCounted:
 			heard[transition.event] = true
 	var purpose := of_actions(actions)
 	purpose._heard = heard
+	var first: SCMachineState = machine.template.initial_state if machine.template else null
+	purpose.begins_paused = first != null and first.actions.any(func(action):
+		return action is SCPauseGameAction and not action.disabled and action.what == 0)
 	purpose.waits = heard.keys().any(func(event): return not purpose._ends.has(event) and not event in NOT_BY_PLAYERS)
 	purpose.leads_on_by_itself = purpose.ways and not purpose.waits
 	purpose.is_played_with = purpose.waits and not (purpose.ways or purpose.told or purpose._is_of_menus)
@@ -123,7 +137,7 @@ static func _of_machine(machine: SCMachine) -> RefCounted:
 
 
 func _add(other: RefCounted) -> void:
-	for part in [&"saves", &"loads", &"asks", &"talks", &"is_played_with", &"waits", &"leads_on_by_itself"]:
+	for part in [&"saves", &"loads", &"asks", &"talks", &"is_played_with", &"waits", &"leads_on_by_itself", &"pauses", &"begins_paused"]:
 		set(part, get(part) or other.get(part))
 	ways.merge(other.ways)
 	told.merge(other.told)
@@ -145,6 +159,7 @@ func _note(action: SCMachineAction) -> void:
 		loads = loads or action.what == SCSaveGameAction.LOAD_THE_SCENE
 	elif action is SCPauseGameAction:
 		_is_of_menus = true
+		pauses = true
 	elif action is SCShowChoicesAction:
 		asks = true
 	elif action is SCStartDialogueAction:

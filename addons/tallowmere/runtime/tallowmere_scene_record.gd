@@ -375,19 +375,42 @@ func _has_more_to_do(machine: SCMachine) -> bool:
 	return to_do and purpose.only_leads_on() and not purpose.ways
 
 
-# A trophy that vanishes as it is won, and a card that can't be turned twice, are what the machine waits with.
+# A trophy that vanishes as it is won, and a card that can't be turned twice, are what the machine waits with. But a gate that it has
+# opened before stays open.
 func _have_back_what_it_took(machine: SCMachine, notes: Dictionary) -> void:
-	for action in SceneMachines.done_since(machine, {}):
-		var node := SceneMenus.node_of(machine, action)
-		for each in [node] + (SCSetCollisionAction.all_shapes_in(node) if node else []):
-			var path: String = _there.path_of.get(each, "")
-			if path and _now.has(path):
-				if not notes.has(path):
-					notes[path] = _note(path)
-				var properties: Dictionary = notes[path].get("properties", {})
-				for property in TAKEN_AWAY:
-					if properties.get(property) == TAKEN_AWAY[property]:
-						properties.erase(property)
+	var since := SceneMachines.done_since(machine, SceneMenus.doing_on_return(machine))
+	# Node -> property -> value.
+	var before := {}
+	for action in SceneMachines.done_since(machine, {}).filter(func(each): return not since.has(each)):
+		for node in _changed_by(machine, action):
+			before.get_or_add(node, {}).merge(_made_so_by(action), true)
+	for action in since:
+		for node in _changed_by(machine, action):
+			var path: String = _there.path_of.get(node, "")
+			if not _now.has(path):
+				continue
+			if not notes.has(path):
+				notes[path] = _note(path)
+			var properties: Dictionary = notes[path].get("properties", {})
+			for property in TAKEN_AWAY:
+				if properties.get(property) == TAKEN_AWAY[property] and before.get(node, {}).get(property) != TAKEN_AWAY[property]:
+					properties.erase(property)
+
+
+static func _changed_by(machine: SCMachine, action: SCMachineAction) -> Array:
+	var node := SceneMenus.node_of(machine, action)
+	return SCSetCollisionAction.all_shapes_in(node) if node and action is SCSetCollisionAction else [node]
+
+
+# As far as the action alone tells, and it is one of those above.
+static func _made_so_by(action: SCMachineAction) -> Dictionary:
+	if action is SCSetVisibleAction and action.what != SCSetVisibleAction.TOGGLE:
+		return {&"visible": action.what == SCSetVisibleAction.SHOW}
+	if action is SCSetCollisionAction and action.change <= SCSetCollisionAction.ENABLE:
+		return {&"disabled": action.change == SCSetCollisionAction.DISABLE}
+	if action is SCEnableNodeAction and action.what != SCEnableNodeAction.TOGGLE:
+		return {&"process_mode": Node.PROCESS_MODE_DISABLED if action.what == SCEnableNodeAction.DISABLE else Node.PROCESS_MODE_INHERIT}
+	return {}
 
 
 # What these machines have done to the players on the way to the save. A bed hides the hero or switches him off, and a goal has his

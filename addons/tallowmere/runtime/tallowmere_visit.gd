@@ -1,6 +1,9 @@
 # What is known of the running scene since it came. The next one begins a new visit.
 extends RefCounted
 
+# So long may somebody lie there, and the screen grow dark, until the game is loaded.
+const FALL_SECONDS := 10.0
+
 static var now := new()
 
 # The scene, by its id, and its file.
@@ -21,6 +24,10 @@ var saved_early: Array[Callable] = []
 var had_players := false
 # Whether the last one who has gone was beaten: of the group "player" (true), and of the other travellers (false).
 var went_beaten := {}
+# The moments after a player was beaten, in which the game may be about to be loaded for that.
+var fall: SceneTreeTimer
+# What machines were doing until then, by their ids: those who go on with it don't lead out because of the fall.
+var doing_at_fall := {}
 # The first moments after a player has arrived.
 var arrival: SceneTreeTimer
 # Machines that have loaded the scene, and do the rest in their states -> what they go on with then.
@@ -34,6 +41,8 @@ var left_over: Node
 var ends := {}
 # File of variables that were saved just now -> what was in it before, until the scene is saved there, too, or the frame ends.
 var variables_before := {}
+# The files of the saved games in which the level has found itself as it began. As keys.
+var looked_for := {}
 # The files of the saved games behind which the player was led here, and on from here; see tallowmere_way_out.gd.
 var led_here := []
 var leads_on := []
@@ -50,6 +59,19 @@ func note_gone(player: Node, is_beaten: bool) -> void:
 	var running := instance_from_id(scene) as Node
 	if running and running.is_ancestor_of(player):
 		went_beaten[player.is_in_group(&"player")] = is_beaten
+
+
+# Another one may fall in these moments, and the game is still about to be loaded for the first.
+func note_fall(tree: SceneTree) -> void:
+	if not has_just_fallen():
+		doing_at_fall.clear()
+	fall = tree.create_timer(FALL_SECONDS, false)
+	for machine in SCMachine.machines_in_the_scene():
+		doing_at_fall.get_or_add(machine.get_instance_id(), machine.active_states())
+
+
+func has_just_fallen() -> bool:
+	return fall and fall.time_left > 0.0
 
 
 static func begin(in_scene: Node) -> void:

@@ -31,18 +31,18 @@ static func lead_to(scene: Node) -> void:
 		_pages.erase(_pages.keys().back())
 
 
-# The title may save a new game at once, or show the hero. But behind another page, only a level does both.
+# Nobody plays there, and nothing is saved. But the title may show the hero, or be a panel in the first level; and like a page of slots,
+# it may save a new game at once.
 static func _is_before_game(page: ScenePurpose) -> bool:
 	var before := _pages.keys()
 	if not (page.has_players or page.saves):
 		return true
-	if page.has_players and page.saves:
-		return page.loads and before.is_empty()
 	if _could_load(before):
 		return false
-	if page.loads and not page.has_players:
-		return true
-	return not page.leads_to(before) and (page.loads or not _could_choose(before))
+	if page.has_players:
+		return page.loads and not page.leads_to(before) and (page.begins_paused or not page.saves)
+	var only_leads_back: bool = page.ways and page.ways.keys().all(func(way): return way in before)
+	return not only_leads_back and (page.loads or not _could_choose(before))
 
 
 # The title may have no machines, and a maker may play a later scene by itself.
@@ -63,9 +63,9 @@ static func is_title(file: String) -> bool:
 	var page: ScenePurpose = _pages.get(file)
 	if not page:
 		return false
-	if page.loads:
-		return true
 	var before := _pages.keys().slice(0, _pages.keys().find(file))
+	if page.loads and not (page.asks and page.ways.size() > 1 and _could_load(before)):
+		return true
 	return not page.leads_to(before) and (not _could_choose(before) or (page.only_starts() and not _could_load(before)))
 
 
@@ -75,6 +75,15 @@ static func _could_choose(before: Array) -> bool:
 
 static func _could_load(before: Array) -> bool:
 	return before.any(func(file): return _pages[file].loads and _pages[file].waits)
+
+
+static func purpose_of(file: String) -> ScenePurpose:
+	return _pages[file]
+
+
+# Whether the title is in that scene, too, and not in one of its own.
+static func is_title_in(file: String) -> bool:
+	return has(file) and _pages[file].begins_paused
 
 
 # Whether the program begins by leading there by itself, whatever the player wants.

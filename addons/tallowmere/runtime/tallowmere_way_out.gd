@@ -36,10 +36,10 @@ static func note(save_number: int, scene: Node, next: Node) -> void:
 	var to := next.scene_file_path if next else ScenePurpose.QUITS
 	var games: Array = Visit.now.ends.keys().filter(func(path): return save_number in Visit.now.ends[path].get("games", []))
 	for path in games:
-		_renew(path, _led_to.bind(to, next, Visit.now.ends[path]))
+		_renew(path, _led_to.bind(to, next, Visit.now.ends[path].merged({"had_players": Visit.now.had_players})))
 	if scene and Visit.now.led_here:
 		var purpose := ScenePurpose.of(scene)
-		if _is_page(purpose) and not WayIn.has(scene.scene_file_path):
+		if _is_page(purpose, to) and not WayIn.has(scene.scene_file_path):
 			Visit.now.led_here.map(_renew.bind(_led_further.bind(to)))
 			games += Visit.now.led_here
 		elif _ends_the_game(to) and not _is_played_in(scene):
@@ -77,11 +77,12 @@ static func _led_out(record: Dictionary, purpose: ScenePurpose) -> void:
 
 
 # Whether there was nothing to do for the player but to go on there. A hero may have slept, or cheered.
-static func _is_page(purpose: ScenePurpose) -> bool:
+static func _is_page(purpose: ScenePurpose, to: String) -> bool:
 	if Visit.now.had_players:
-		return purpose.is_passed_by()
-	return (not (purpose.is_part_of_game() or purpose.loads or purpose.is_played_with)
-			and (purpose.ways.size() <= 1 or purpose.ways.keys().all(_ends_the_game)))
+		return purpose.is_passed_by() and (purpose.ways.has(to) or purpose.ways.has(ScenePurpose.SOMEWHERE))
+	if purpose.is_part_of_game() or purpose.loads or purpose.pauses or purpose.is_played_with or not purpose.ways:
+		return false
+	return purpose.ways.keys() in [[to], [ScenePurpose.SOMEWHERE]] or (purpose.ways.keys() + [to]).all(_ends_the_game)
 
 
 # Whether the player has done something there beside leaving it, or leaves in the midst of a talk.
@@ -107,24 +108,49 @@ static func settle(record: Dictionary, path: String, scene: Node, is_looked_for:
 	var way_out: Dictionary = record.way_out
 	if not way_out:
 		return
-	if is_looked_for or _was_the_end(way_out.to, scene):
+	if _was_the_end(way_out, record.scene, scene):
 		_go_back(record)
 		SceneFile.write(record, path)
+	elif is_looked_for or Visit.now.looked_for.has(path):
+		# Until he leaves. The game that he goes on with elsewhere is still the same.
+		Visit.now.looked_for[path] = true
+		_go_back(record)
 	elif way_out.turns <= 0:
 		way_out.turns = 1
 		SceneFile.write(record, path)
 		_go_back(record)
 
 
-static func _was_the_end(to: String, scene: Node) -> bool:
+static func _was_the_end(way_out: Dictionary, saved_in: String, scene: Node) -> bool:
+	var to: String = way_out.to
 	var here := scene.scene_file_path
-	if _ends_the_game(to) or (WayIn.has(to) and WayIn.has(here)):
+	# Most scenes begin anew for the next level.
+	if to == saved_in:
+		return WayIn.is_title_in(to)
+	if (_ends_the_game(to) and not _is_map(to)) or (WayIn.has(to) and WayIn.has(here)):
 		return true
 	if to != here or Visit.now.had_players:
 		return false
-	# He may have been led to a page from which he only comes back by loading the game, such as a pause.
+	# He may have been led to a page from which he only comes back by loading the game, such as a pause or a bag. When nobody has played
+	# in the scene that was saved, either, one with something to do may be the last puzzle.
 	var purpose := ScenePurpose.of(scene)
-	return not (purpose.ways and (purpose.is_part_of_game() or purpose.is_played_with))
+	if not purpose.ways or not (purpose.is_part_of_game() or purpose.is_played_with):
+		return true
+	return way_out.had_players and purpose.ways.keys().all(_ends_the_game)
+
+
+# A title without "Continue" leads to one level. It takes a look at the scenes' files.
+static func _is_map(way: String) -> bool:
+	if way == ScenePurpose.QUITS or WayIn.purpose_of(way).loads:
+		return false
+	var levels := 0
+	for each in WayIn.purpose_of(way).ways:
+		if not _ends_the_game(each) and (each == ScenePurpose.SOMEWHERE
+				or (SceneFile.is_there(each) and ScenePurpose.in_file(each).is_part_of_game())):
+			levels += 1
+			if levels > 1:
+				return true
+	return false
 
 
 static func _go_back(record: Dictionary) -> void:
