@@ -6,6 +6,7 @@
 #include "common/warnings.h"
 
 #include <godot_cpp/classes/dir_access.hpp>
+#include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/gd_script.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
@@ -47,6 +48,23 @@ TEST_F(RegistryTest, TheEngineWouldReadTheAddonsScripts) {
 		}
 	}
 	ProjectSettings::get_singleton()->set_setting(inference, before);
+}
+
+/// The engine shows only what stands right above a setting.
+TEST_F(RegistryTest, EachSettingOfTheAddonsScriptsHasItsHelp) {
+	const String folder = "res://addons/tallowmere/runtime/";
+	int settings = 0;
+	for (const String &file : DirAccess::get_files_at(folder)) {
+		String above;
+		for (const String &line : FileAccess::get_file_as_string(folder + file).split("\n")) {
+			const bool is_setting = line.begins_with("@export") && !line.begins_with("@export_storage") &&
+					!line.begins_with("@export_group");
+			EXPECT_TRUE(!is_setting || above.begins_with("## ")) << vformat("%s: %s", file, line).utf8().get_data();
+			settings += is_setting;
+			above = line;
+		}
+	}
+	EXPECT_GT(settings, 90);
 }
 
 TEST_F(RegistryTest, FindsTheCodeOfScriptsByTheirPlace) {

@@ -8,6 +8,7 @@ extends Resource
 
 const RECORD := "tallowmere_said "
 
+## What Start Dialogue calls it in the list of actions. Players don't see it. Empty takes the name of its file.
 @export var display_name := ""
 ## The first one begins.
 @export var lines: Array[SCDialogueLine] = []

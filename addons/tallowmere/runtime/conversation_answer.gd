@@ -3,15 +3,19 @@
 class_name SCDialogueAnswer
 extends Resource
 
+## What the player reads on its button. Write {name} anywhere to drop a variable's value in.
 @export_multiline var words := ""
 ## Offered only while this is true, asked on the machine that plays the dialogue. Empty offers it always.
 @export var condition: SCMachineCondition
+## Whether it is no longer offered once the player has picked it. A saved game remembers that.
 @export var only_once := false
 ## The variable of the machine that changes. Empty changes nothing.
 @export var variable := &""
 ## What the variable becomes.
 @export var value := ""
+## The quest that begins when this is picked. Empty begins none.
 @export var start_quest: SCQuest
+## Sent to the machine that plays the dialogue when this is picked. If that leads out of its state, the dialogue ends there.
 @export var send_event := &""
 ## The id of the line that follows. Empty ends the dialogue.
 @export var to_line := &""

@@ -3,6 +3,7 @@
 class_name SCDataDefinition
 extends Resource
 
+## What each record holds, such as Damage. Each field needs a name of its own.
 @export var fields: Array[SCDataField]
 
 

@@ -5,6 +5,7 @@ extends Resource
 
 ## Says which fields the rows have.
 @export var definition: SCDataDefinition
+## The records. Find Row can pick one by its name, which you give it under Resource > Name.
 @export var rows: Array[SCData]:
 	get:
 		# Each time, since the Data Definition may have been replaced in the editor.

@@ -20,6 +20,7 @@ const Presses := preload("res://addons/tallowmere/runtime/tallowmere_presses.gd"
 # From the top down.
 const PARTS := ["Portrait", "Speaker", "Words", "Answers"]
 
+## How fast the words appear. 0 shows them all at once.
 @export var letters_per_second := 40.0
 
 var _talking := false

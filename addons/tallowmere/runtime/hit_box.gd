@@ -45,10 +45,9 @@ var height := 0.0:
 @export var hit_again := HitAgain.WHENEVER_IT_CAN
 ## Sent to its machine with what it has hit.
 @export var hit_event := &""
-## Whether it hurts just now.
-#
 # Each time that it is switched on, it strikes at once: what is on for a moment only must not wait for the next step. One that
 # is on again in a loaded game waits, since the hero still stands where he died.
+## Whether it hurts just now.
 @export var on := true:
 	set(value):
 		on = value

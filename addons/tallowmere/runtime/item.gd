@@ -14,10 +14,13 @@ const VARIED_FROM := &"tallowmere_varied_from"
 @export var title := ""
 ## What it does, in a line.
 @export_multiline var line := ""
+## Its picture, on the floor and wherever Show Item puts it. In 2D, Attack swings it, so draw a weapon with its tip up.
 @export var icon: Texture2D
+## How rare it is. Drop Loot, Pick Item and Offer Item have chances for each rarity, and on the floor it glows in that colour.
 @export var rarity := Rarity.COMMON
 ## What sort of thing it is, such as Weapon or Food. An inventory can be sorted by it.
 @export var type := ""
+## What it costs. Nothing is paid by itself: Show Item stores this in a variable, for your shop to take off the player's coins.
 @export var price := 0
 ## How many fit into one slot of an inventory. 0 is any number.
 @export_range(0, 100, 1, "or_greater") var stack_size := 0
@@ -31,6 +34,7 @@ const VARIED_FROM := &"tallowmere_varied_from"
 @export var damage := 0.0
 ## How far a weapon strikes, in pixels in a 2D game and in metres in a 3D one.
 @export var reach := 1.0
+## How hard a weapon's strike pushes. 1 is as hard as the Hurt Box says, 0 not at all.
 @export var knockback := 1.0
 ## How long one strike takes.
 @export_range(0.05, 2.0, 0.01, "or_greater", "suffix:s") var swing_seconds := 0.25

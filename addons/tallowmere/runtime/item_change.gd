@@ -7,6 +7,7 @@ enum Change { ADD, MULTIPLY }
 
 ## The float or int variable to change, such as damage, speed or health.
 @export var stat := &""
+## Whether Amount is added to the number, or the number is multiplied by it. Of what is worn, all that adds counts first.
 @export var change := Change.ADD
 ## How much to add, or what to multiply by.
 @export var amount := 1.0

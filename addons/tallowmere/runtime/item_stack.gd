@@ -3,7 +3,9 @@
 class_name SCItemStack
 extends Resource
 
+## Which item. A stack without one holds nothing.
 @export var item: SCItem
+## How many there are of it. What doesn't fit into one slot takes others, too.
 @export_range(1, 100, 1, "or_greater") var how_many := 1
 
 

@@ -3,7 +3,9 @@
 class_name SCQuest
 extends Resource
 
+## What it is called, in the lists of actions and in a quest list of your own.
 @export var title := ""
+## What it is about. No action shows it: it is for a quest list that a script of yours fills.
 @export_multiline var description := ""
 ## Done one after the other.
 @export var steps: Array[SCQuestStep] = []

@@ -5,7 +5,9 @@ extends Resource
 
 ## What the player reads in the quest list.
 @export var words := ""
+## Counts only while this step is the one to do. What may have happened before, ask with a Check, and send the event again.
 @export var event := &""
+## The step is done once the player has come to the end of this dialogue. With an Event as well, either will do.
 @export var dialogue: Resource:
 	set(value):
 		var has_file := value and not value.is_built_in()

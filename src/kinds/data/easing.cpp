@@ -26,7 +26,8 @@ void SCEaseVariableAction::_bind_methods() {
 			"variable makes it that kind.");
 	setting<&K::to_variable>(
 			"Read the value to arrive at from this variable instead. It holds a number, or a place or colour of the "
-			"same kind as the variable.");
+			"same kind as the variable. It is read once, as the action begins. For a number that still changes, take "
+			"Math on Every Frame, with Move Toward and Per Second.");
 	setting<&K::seconds>(SC::seconds(), "Seconds the journey takes. Zero sets it straight away.");
 	setting<&K::curve>(tween_curve(),
 			"The shape of the journey, Godot's Tween transition as in Tween Property. Linear keeps the same speed all "

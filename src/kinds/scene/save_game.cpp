@@ -17,7 +17,8 @@ void SCSaveGameAction::_bind_methods() {
 			"changed.\nItems, quests, talks and levels are found again when an update of the game has them in other "
 			"folders. States, nodes and variables with other names begin anew in older saved games.\n\"Continue\" in a "
 			"title and \"Try again\" in a level are one state with two actions: Load, then Load The Scene, which goes "
-			"to the level that was saved.\nWhat loads as the game starts is an autoload, or "
+			"to the level that was saved. Reload Current Scene (Change Scene) takes back stars and coins that were won "
+			"in the level, unless they are under Keep As They Are.\nWhat loads as the game starts is an autoload, or "
 			"stands in its scene above all machines that ask for what it loads.");
 	setting<&K::what>(choices<What>({{"SAVE", "Save"}, {"LOAD", "Load"}, {"DELETE", "Delete"}, {"EXISTS", "Exists"},
 							  {"SAVE_THE_SCENE", "Save The Scene"}, {"LOAD_THE_SCENE", "Load The Scene"}}),
