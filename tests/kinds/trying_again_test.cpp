@@ -210,6 +210,8 @@ TEST_F(TryingAgainTest, WhoseDeathEndsTheGameForAllIsSavedAlive) {
 					Array(), true},
 			{"he lies there", Array::make(dead(Array())), Array::make(plays, fades, loading), false},
 			{"he gets up", Array::make(dead(Array::make(waits(0.2)), once_over("Standing"))), Array(), false},
+			{"the level had a time limit before", Array::make(dead(Array())),
+					Array::make(state("Playing", Array::make(waits(300)), once_over("Loading")), loading), false},
 			{"he waits until all are dead",
 					Array::make(dead(Array::make(asks_for_others), Array::make(transition("again", "Again"))), again),
 					Array(), false},
@@ -254,5 +256,9 @@ TEST_F(TryingAgainTest, WhoseDeathEndsTheGameForAllIsSavedAlive) {
 		EXPECT_EQ(place_of("Ann"), ends_for_all ? Vector2(1, 1) : Vector2(9, 9));
 		EXPECT_EQ(held("Ann", "health"), Variant(ends_for_all ? 3 : 0));
 		EXPECT_EQ(state_of("Ann"), ends_for_all ? "Standing" : "Dead");
+		in_scene("Ben")->set("position", Vector2(5, 5));
+		save();
+		load_the_next_day(LEVEL);
+		EXPECT_EQ(place_of("Ben"), Vector2(5, 5)) << "once that is over, the game is saved again";
 	}
 }

@@ -1,6 +1,7 @@
 // Where a game goes on that was saved on the way somewhere else: to the title, to a map, or through a night.
 #include "saves_stage.h"
 
+#include <godot_cpp/classes/collision_shape2d.hpp>
 #include <godot_cpp/classes/v_box_container.hpp>
 #include <godot_cpp/classes/window.hpp>
 
@@ -107,21 +108,43 @@ TEST_F(WaysOutTest, ANightGoesOnBehindItsSave) {
 	EXPECT_TRUE(is_seen("Hero"));
 }
 
-// Or nobody could ever win it again.
-TEST_F(WaysOutTest, ATrophyThatHasVanishedIsThereAgain) {
-	Node *top = put("Level");
-	put("Trophy", top, Vector2(),
-			design(Array::make(state("There", Array(), Array::make(transition("win", "Won"))),
-					state("Won",
-							Array::make(make("SCSetVisibleAction", {{"what", 1}}), saves,
-									make(CHANGE, {{"scene_path", TITLE}}))))));
-	enter(top);
-	send("Trophy", "win");
-	run(0.2);
-	continue_from(TITLE);
-	ASSERT_EQ(running(), "Level");
-	EXPECT_EQ(state_of("Trophy"), "There");
-	EXPECT_TRUE(is_seen("Trophy"));
+// Or nobody could ever win it again. What had been opened before stays open.
+TEST_F(WaysOutTest, OnlyWhatVanishesOnTheWayOutIsThereAgain) {
+	const Ref<Resource> hides = make("SCSetVisibleAction", {{"what", 1}}),
+						shows = make("SCSetVisibleAction", {{"what", 0}}), disables = make("SCSetCollisionAction"),
+						leaves = make(CHANGE, {{"scene_path", TITLE}});
+	const struct {
+		const char *about;
+		Array before, on_way_out;
+		bool is_there;
+	} cases[] = {
+			{"a trophy", Array(), Array::make(hides, disables), true},
+			{"a trophy that was shown", Array::make(shows), Array::make(hides, disables), true},
+			{"an open gate", Array::make(hides, disables), Array(), false},
+			{"an open gate, once more", Array::make(hides, disables), Array::make(hides, disables), false},
+	};
+	for (const auto &[about, before, on_way_out, is_there] : cases) {
+		SCOPED_TRACE(about);
+		Node *top = put("Level");
+		Array last = on_way_out.duplicate();
+		last.append_array(Array::make(saves, leaves));
+		Node *thing = put("Thing", top, Vector2(),
+				design(Array::make(state("New", Array(), Array::make(transition("use", "Ready"))),
+						state("Ready", before, Array::make(transition("win", "Won"))), state("Won", last))));
+		Node *shape = memnew(CollisionShape2D);
+		shape->set_name("Shape");
+		thing->add_child(shape);
+		enter(top);
+		send("Thing", "use");
+		send("Thing", "win");
+		run(0.2);
+		continue_from(TITLE);
+		ASSERT_EQ(running(), "Level");
+		EXPECT_EQ(state_of("Thing"), "Ready");
+		EXPECT_EQ(is_seen("Thing"), is_there);
+		EXPECT_EQ(in_scene("Thing/Shape")->get("disabled"), Variant(!is_there));
+		change(TITLE);
+	}
 }
 
 // It saves, and tells whoever has asked for that.
@@ -174,6 +197,7 @@ class SmallGamesTest : public WaysOutTest {
 				{"quit", {"SCQuitGameAction", {{"after_seconds", 1e7}}}},
 				{"hide", {"SCSetVisibleAction", {{"node_path", hero}, {"what", 1}}}},
 				{"disable", {"SCEnableNodeAction", {{"node_path", hero}}}},
+				{"turn", {"SCSetVisibleAction", {{"what", 2}}}},
 		};
 		const auto &[kind, settings] = kinds.at(words.front());
 		return make(kind, settings);
@@ -212,6 +236,13 @@ protected:
 			if (deed == "|") {
 				begin_at(path_of("Title").c_str());
 				run(0.2);
+			} else if (deed.starts_with(">")) {
+				// From a menu that belongs to no scene.
+				Node *menu = put("Menu", nullptr, Vector2(),
+						design(Array::make(state("Leaving", Array::make(does("go " + deed.substr(1)))))));
+				tree->get_root()->add_child(menu);
+				run(0.4);
+				memdelete(menu);
 			} else if (!p_game.scenes.contains(deed)) {
 				ASSERT_TRUE(in_scene(deed.c_str())) << p_game.about << ": no " << deed;
 				send(deed.c_str(), "press");
@@ -279,6 +310,28 @@ TEST_F(SmallGamesTest, ContinueGivesThePlayerAGame) {
 					{{"Title", title}, {"Map", map}, {"Level1", {{"Win", "save, go Map"}}}, {"Level2", {}}},
 					"New Win | Continue Map | Continue Map Leave Continue Map Leave Continue Map Leave Continue Map "
 					"Leave Continue Map"},
+			{"a village behind a title with one button",
+					{{"Title", {{"Start", "go Level1"}}},
+							{"Level1", {{"Door", "go Level2"}, {"Save", "save"}, {"Again", "load"}}},
+							{"Level2", {{"Win", "save, go Level1"}}}},
+					"Start Door Win Level1 Again Level1"},
+			{"a map that saves and loads",
+					{{"Title", title}, {"Map", {{"Save", "save"}, {"Load", "load"}, {"Play", "go Level1"}}},
+							{"Level1", {{"Win", "save, go Map"}}}},
+					"New Win Map Load Map"},
+			{"a bag",
+					{{"Title", title}, {"Level1", {{"Open", "save, go Bag"}}},
+							{"Bag", {{"Sort", "turn"}, {"Back", "load"}, {"Leave", "go Title"}}}},
+					"New Open Sort Back Level1 Open Back Level1"},
+			{"a new game by mistake, in a level that looks whether it was saved",
+					{{"Title", title},
+							{"Level1", {{"Begins", "load"}, {"Win", "save, go Level2"}, {"Leave", "go Title"}}},
+							{"Level2", {{"Leave", "go Title"}}}},
+					"New Win Leave New Level1 Leave Continue Level2"},
+			{"a story page that somebody else leads on from",
+					{{"Title", title}, {"Level1", {{"Win", "save, go Page"}}}, {"Page", {{"On", "go Level2"}}},
+							{"Level2", {}}},
+					"New Win Page >Title Continue Page On Level2"},
 			{"results behind which nothing comes",
 					{{"Title", title}, {"Level1", {{"Win", "save, go Results"}}},
 							{"Results", {{"Look", "go More"}, {"Leave", "go Title"}}},

@@ -61,15 +61,23 @@ static func _own_values_of(machine: Node) -> Dictionary:
 # The actions that the machine has begun, and won't have begun when it comes back. `then`: what it does then.
 static func done_since(machine: SCMachine, then: Dictionary) -> Array:
 	var now: Dictionary = machine._core_doing()
-	var letters_now: Dictionary = now.get("actions", {})
-	var since: Array = now.get("way", []).slice(then.get("way", []).size())
-	var done := []
-	for name in since + letters_now.keys():
+	var way: Array = now.get("way", []).slice(then.get("way", []).size())
+	return _begun(machine, way, now.get("actions", {}), then.get("actions", {}))
+
+
+# Those that it has begun by then.
+static func done_until(machine: SCMachine, then: Dictionary) -> Array:
+	return _begun(machine, then.get("way", []), then.get("actions", {}), {})
+
+
+static func _begun(machine: SCMachine, way: Array, letters: Dictionary, letters_before: Dictionary) -> Array:
+	var begun := []
+	for name in way + letters.keys():
 		var state := machine.find_state(name)
 		for i in state.actions.size() if state else 0:
-			if not _is_begun(then.get("actions", {}), name, i) and (name in since or _is_begun(letters_now, name, i)):
-				done.append(state.actions[i])
-	return done
+			if not _is_begun(letters_before, name, i) and (name in way or _is_begun(letters, name, i)):
+				begun.append(state.actions[i])
+	return begun
 
 
 # What it will do by itself, when it has a way on. Empty when it waits for others.

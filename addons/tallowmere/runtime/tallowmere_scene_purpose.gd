@@ -28,6 +28,8 @@ var pauses := false
 var begins_paused := false
 # The files of the scenes to which its ways lead. As keys.
 var ways := {}
+# How many levels those are, as far as two. -1 until somebody has looked; see tallowmere_way_in.gd.
+var levels := -1
 # What it tells machines elsewhere. As keys.
 var told := {}
 
@@ -56,7 +58,10 @@ static func of(scene: Node) -> RefCounted:
 
 # Of a scene that isn't running.
 static func in_file(file: String) -> RefCounted:
-	var scene: Node = load(file).instantiate()
+	var packed: PackedScene = load(file)
+	if not packed or not packed.can_instantiate():
+		return new()
+	var scene := packed.instantiate()
 	var purpose := of(scene)
 	scene.free()
 	return purpose

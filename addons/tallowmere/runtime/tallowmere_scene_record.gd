@@ -378,16 +378,16 @@ func _has_more_to_do(machine: SCMachine) -> bool:
 # A trophy that vanishes as it is won, and a card that can't be turned twice, are what the machine waits with. But a gate that it has
 # opened before stays open.
 func _have_back_what_it_took(machine: SCMachine, notes: Dictionary) -> void:
-	var since := SceneMachines.done_since(machine, SceneMenus.doing_on_return(machine))
+	var then := SceneMenus.doing_on_return(machine)
 	# Node -> property -> value.
 	var before := {}
-	for action in SceneMachines.done_since(machine, {}).filter(func(each): return not since.has(each)):
+	for action in SceneMachines.done_until(machine, then):
 		for node in _changed_by(machine, action):
 			before.get_or_add(node, {}).merge(_made_so_by(action), true)
-	for action in since:
+	for action in SceneMachines.done_since(machine, then):
 		for node in _changed_by(machine, action):
 			var path: String = _there.path_of.get(node, "")
-			if not _now.has(path):
+			if not path or not _now.has(path):
 				continue
 			if not notes.has(path):
 				notes[path] = _note(path)

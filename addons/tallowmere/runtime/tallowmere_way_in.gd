@@ -5,6 +5,7 @@
 # the first page that loads games.
 extends RefCounted
 
+const SceneFile := preload("tallowmere_scene_file.gd")
 const ScenePurpose := preload("tallowmere_scene_purpose.gd")
 const Visit := preload("tallowmere_visit.gd")
 
@@ -40,7 +41,7 @@ static func _is_before_game(page: ScenePurpose) -> bool:
 	if _could_load(before):
 		return false
 	if page.has_players:
-		return page.loads and not page.leads_to(before) and (page.begins_paused or not page.saves)
+		return page.loads and not page.leads_to(before) and (page.begins_paused or not (page.saves or page.pauses))
 	var only_leads_back: bool = page.ways and page.ways.keys().all(func(way): return way in before)
 	return not only_leads_back and (page.loads or not _could_choose(before))
 
@@ -69,16 +70,31 @@ static func is_title(file: String) -> bool:
 	return not page.leads_to(before) and (not _could_choose(before) or (page.only_starts() and not _could_load(before)))
 
 
+# Whether it is one after all: no games are loaded there, and it leads to several levels. A title without "Continue" leads to one. Their
+# files have to be looked at for that.
+static func is_map(file: String) -> bool:
+	var page: ScenePurpose = _pages.get(file)
+	if not page or page.loads:
+		return false
+	if page.levels < 0:
+		page.levels = 0
+		for way in page.ways:
+			page.levels += int(page.levels < 2 and _leads_into_game(way))
+	return page.levels > 1
+
+
+static func _leads_into_game(way: String) -> bool:
+	if way == ScenePurpose.SOMEWHERE:
+		return true
+	return SceneFile.is_there(way) and not is_title(way) and ScenePurpose.in_file(way).is_part_of_game()
+
+
 static func _could_choose(before: Array) -> bool:
 	return before.any(func(file): return _pages[file].offers_choice())
 
 
 static func _could_load(before: Array) -> bool:
 	return before.any(func(file): return _pages[file].loads and _pages[file].waits)
-
-
-static func purpose_of(file: String) -> ScenePurpose:
-	return _pages[file]
 
 
 # Whether the title is in that scene, too, and not in one of its own.

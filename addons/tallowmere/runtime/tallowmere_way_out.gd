@@ -127,7 +127,7 @@ static func _was_the_end(way_out: Dictionary, saved_in: String, scene: Node) -> 
 	# Most scenes begin anew for the next level.
 	if to == saved_in:
 		return WayIn.is_title_in(to)
-	if (_ends_the_game(to) and not _is_map(to)) or (WayIn.has(to) and WayIn.has(here)):
+	if (_ends_the_game(to) and not WayIn.is_map(to)) or (WayIn.has(to) and WayIn.has(here)):
 		return true
 	if to != here or Visit.now.had_players:
 		return false
@@ -137,20 +137,6 @@ static func _was_the_end(way_out: Dictionary, saved_in: String, scene: Node) -> 
 	if not purpose.ways or not (purpose.is_part_of_game() or purpose.is_played_with):
 		return true
 	return way_out.had_players and purpose.ways.keys().all(_ends_the_game)
-
-
-# A title without "Continue" leads to one level. It takes a look at the scenes' files.
-static func _is_map(way: String) -> bool:
-	if way == ScenePurpose.QUITS or WayIn.purpose_of(way).loads:
-		return false
-	var levels := 0
-	for each in WayIn.purpose_of(way).ways:
-		if not _ends_the_game(each) and (each == ScenePurpose.SOMEWHERE
-				or (SceneFile.is_there(each) and ScenePurpose.in_file(each).is_part_of_game())):
-			levels += 1
-			if levels > 1:
-				return true
-	return false
 
 
 static func _go_back(record: Dictionary) -> void:
