@@ -311,10 +311,9 @@ TEST_F(SmallGamesTest, ContinueGivesThePlayerAGame) {
 					"New Win | Continue Map | Continue Map Leave Continue Map Leave Continue Map Leave Continue Map "
 					"Leave Continue Map"},
 			{"a village behind a title with one button",
-					{{"Title", {{"Start", "go Level1"}}},
-							{"Level1", {{"Door", "go Level2"}, {"Save", "save"}, {"Again", "load"}}},
-							{"Level2", {{"Win", "save, go Level1"}}}},
-					"Start Door Win Level1 Again Level1"},
+					{{"Title", {{"Start", "go Level1"}}}, {"Level1", {{"Door", "go Level2"}}},
+							{"Level2", {{"Win", "save, go Level1"}, {"Again", "load"}}}},
+					"Start Door Win Level1 Door Again Level1"},
 			{"a map that saves and loads",
 					{{"Title", title}, {"Map", {{"Save", "save"}, {"Load", "load"}, {"Play", "go Level1"}}},
 							{"Level1", {{"Win", "save, go Map"}}}},
