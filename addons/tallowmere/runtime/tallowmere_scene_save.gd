@@ -155,11 +155,13 @@ static func _are_players_beaten(scene: Node) -> bool:
 	if not deciding:
 		return Visit.now.went_beaten.get(false, false)
 	var beaten := deciding.filter(SCHurtBox.has_fallen)
-	return (beaten.size() == deciding.size() or (Visit.now.has_just_fallen() and (beaten or Visit.now.went_beaten.values().has(true))
-			and SCMachine.machines_in_the_scene().any(_is_ending_the_game.bind(beaten))))
+	if beaten.size() == deciding.size():
+		return true
+	# In many games the death of one is enough, though others could play on.
+	return (Visit.now.has_just_fallen() and (beaten or Visit.now.went_beaten.values().has(true))
+			and SCMachine.machines_in_the_scene().any(_is_ending_the_game.bind(beaten)))
 
 
-# In many games the death of one is enough, though others could play on.
 static func _is_ending_the_game(machine: SCMachine, beaten: Array) -> bool:
 	if Visit.now.doing_at_fall.get(machine.get_instance_id()) == machine.active_states():
 		return false

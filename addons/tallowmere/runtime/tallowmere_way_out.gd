@@ -36,7 +36,7 @@ static func note(save_number: int, scene: Node, next: Node) -> void:
 	var to := next.scene_file_path if next else ScenePurpose.QUITS
 	var games: Array = Visit.now.ends.keys().filter(func(path): return save_number in Visit.now.ends[path].get("games", []))
 	for path in games:
-		_renew(path, _led_to.bind(to, next, Visit.now.ends[path].merged({"had_players": Visit.now.had_players})))
+		_renew(path, _led_to.bind(to, next, Visit.now.ends[path]))
 	if scene and Visit.now.led_here:
 		var purpose := ScenePurpose.of(scene)
 		if _is_page(purpose, to) and not WayIn.has(scene.scene_file_path):
@@ -59,7 +59,7 @@ static func _led_to(record: Dictionary, to: String, next: Node, end: Dictionary)
 	var turns: int = record.way_out.get("turns", MOST_TURNS)
 	if next and ScenePurpose.of(next).is_the_end():
 		turns = 0 if record.way_out else 1
-	record.way_out = end.merged({"to": to, "turns": turns})
+	record.way_out = end.merged({"to": to, "turns": turns, "had_players": Visit.now.had_players})
 	record.way_out.erase("games")
 
 
