@@ -200,6 +200,56 @@ TEST_F(InputNamesTest, PlayersChangeTheirKeys) {
 	script->call("put_back_defaults");
 }
 
+TEST_F(InputNamesTest, AnInputActionAmongSeveralBringsItsOwn) {
+	Script *script = input_script();
+	const StringName name = "hop or Pad: Start";
+	InputMap *map = InputMap::get_singleton();
+	map->add_action("hop", 0.2f);
+	Ref<InputEventKey> q;
+	q.instantiate();
+	q->set_physical_keycode(KEY_Q);
+	map->action_add_event("hop", q);
+	const auto heard_keys = [&] {
+		String heard;
+		for (const Key each : {KEY_W, KEY_E, KEY_Q}) {
+			key(each, true);
+			heard += input_is_held(name) ? String::chr(each) : String();
+			key(each, false);
+			EXPECT_FALSE(input_is_held(name));
+		}
+		pad_button(JOY_BUTTON_START, true);
+		EXPECT_TRUE(input_is_held(name));
+		pad_button(JOY_BUTTON_START, false);
+		return heard;
+	};
+	const auto bind = [&](const Ref<InputEvent> &p_event) { script->call("bind", StringName("hop"), p_event, false); };
+	EXPECT_EQ(heard_keys(), String("Q"));
+	EXPECT_EQ(String(script->call("key_name", name, 1)), String("Q"));
+
+	const auto e = new_event<InputEventKey>();
+	e->set_keycode(KEY_E);
+	bind(e);
+	EXPECT_EQ(heard_keys(), String("E"));
+	key(KEY_E, true);
+	bind(q);
+	EXPECT_FALSE(input_is_held(name)) << "the key that was held is another's now";
+	key(KEY_E, false);
+	EXPECT_EQ(heard_keys(), String("Q"));
+
+	const auto tilt = new_event<InputEventJoypadMotion>();
+	tilt->set_axis(JOY_AXIS_LEFT_X);
+	tilt->set_axis_value(1);
+	bind(tilt);
+	for (const float share : {0.1f, 0.3f}) {
+		stick(JOY_AXIS_LEFT_X, share);
+		EXPECT_EQ(input_is_held(name), share > 0.2f) << "as far as the action itself says";
+	}
+	script->call("put_back_defaults");
+	stick(JOY_AXIS_LEFT_X, 0);
+	EXPECT_EQ(heard_keys(), String("Q"));
+	map->erase_action("hop");
+}
+
 // ---- The actions and the condition that listen to inputs ----
 
 TEST_F(InputNamesTest, EventOnInputHearsTapsAndHolds) {
@@ -241,6 +291,8 @@ TEST_F(InputNamesTest, TellsOnceOfANameThatNothingHas) {
 			{make("SCEventOnInputAction", {{"input_action", "Tab"}}), "Tab, Key: Tab"},
 			{make("SCEventOnInputAction", {{"input_action", "pause the game"}}), "pause the game, Key: Escape"},
 			{make("SCGetInputVectorAction", {{"left_action", "Left"}}), "Left, Key: Left"},
+			{make("SCEventOnInputAction", {{"input_action", "Key: Entr or Pad: Start"}}), "Key: Entr, Key: Escape"},
+			{make("SCEventOnInputAction", {{"input_action", "ui_accept or Pad: Start"}}), ""},
 			{make("SCEventOnInputAction", {{"input_action", "Any Key or Button"}}), ""},
 			{make("SCGetInputVectorAction", {{"left_action", ""}, {"right_action", ""}}), ""},
 	};

@@ -1,5 +1,6 @@
 // What characters see: the script that the module asks.
 #include "bodies_stage.h"
+#include "machine_stage.h"
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
@@ -13,7 +14,7 @@ using namespace stage;
 
 namespace {
 
-class SensesTest : public BodiesStage {
+class SensesTest : public WithBodies<MachineStage> {
 protected:
 	const Ref<Script> senses = ResourceLoader::get_singleton()->load("res://addons/tallowmere/runtime/senses.gd");
 
@@ -21,6 +22,13 @@ protected:
 	bool is_clear(Node2D *p_viewer, Node2D *p_other, int p_mask = 1) {
 		return senses->call("line_is_clear", p_viewer, p_viewer->get_global_position(), p_other->get_global_position(),
 				p_other, p_mask);
+	}
+	Node *eyes_of_a_guard() {
+		Node *eyes = memnew(Node);
+		eyes->set_script(senses);
+		eyes->set("view_angle", 360);
+		solid<CharacterBody2D>("Guard", Vector2(), circle(10))->add_child(eyes);
+		return eyes;
 	}
 	Node2D *marker(Node *p_parent, const Vector2 &p_place) {
 		Node2D *made = add<Node2D>("Marker", p_parent);
@@ -97,13 +105,52 @@ TEST_F(SensesTest, LinesRunInTheWorldOfTheirEnds) {
 TEST_F(SensesTest, EyesAllAroundSeeWhatIsExactlyBehind) {
 	CharacterBody2D *thief = solid<CharacterBody2D>("Thief", Vector2(-100, 0), circle(10));
 	thief->add_to_group("player");
-	Node *eyes = memnew(Node);
-	eyes->set_script(senses);
-	solid<CharacterBody2D>("Guard", Vector2(), circle(10))->add_child(eyes);
+	Node *eyes = eyes_of_a_guard();
 	for (const double angle : {350.0, 360.0}) {
 		eyes->set("view_angle", angle);
 		eyes->call("look_now");
 		EXPECT_EQ((bool)eyes->get("can_see_target"), angle == 360) << angle;
+	}
+}
+
+TEST_F(SensesTest, WhoHasFallenIsSeenWhileHeIsShown) {
+	const struct {
+		const char *what;
+		int health;
+		bool is_shown, is_room_shown;
+		const char *seen;
+	} cases[] = {
+			{"a player", 3, true, true, "Near"},
+			{"his body", 0, true, true, "Near"},
+			{"laid aside", 0, false, true, "Far"},
+			{"with his room", 0, true, false, "Far"},
+			{"in a car", 3, false, true, "Near"},
+	};
+	Node2D *room = add<Node2D>("Room");
+	CharacterBody2D *near = solid<CharacterBody2D>("Near", Vector2(50, 0), circle(10));
+	near->reparent(room);
+	add<Area2D>("HurtBox", near)
+			->set_script(ResourceLoader::get_singleton()->load("res://addons/tallowmere/runtime/hurt_box.gd"));
+	play(Array(), {{"health", 3}}, near);
+	CharacterBody2D *far = solid<CharacterBody2D>("Far", Vector2(-100, 0), circle(10));
+	near->add_to_group("player");
+	far->add_to_group("player");
+	Node *eyes = eyes_of_a_guard();
+	for (const auto &[what, health, is_shown, is_room_shown, seen] : cases) {
+		eyes->set("target", near);
+		set_value("health", health);
+		near->set_visible(is_shown);
+		room->set_visible(is_room_shown);
+		eyes->call("look_now");
+		EXPECT_EQ(Object::cast_to<Node>(eyes->get("target"))->get_name(), StringName(seen)) << what;
+		EXPECT_TRUE((bool)eyes->get("can_see_target")) << what;
+	}
+	far->remove_from_group("player");
+	for (const int health : {3, 0}) {
+		set_value("health", health);
+		eyes->set("target", near);
+		eyes->call("look_now");
+		EXPECT_EQ((bool)eyes->call("has_a_target"), health > 0) << "nobody hunts the dead";
 	}
 }
 

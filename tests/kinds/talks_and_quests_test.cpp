@@ -413,6 +413,50 @@ TEST_F(ShownTalksAndQuestsTest, AClickOnTheRoomReadsOnWhereThatIsAButton) {
 	}
 }
 
+TEST_F(ShownTalksAndQuestsTest, WhoPressesTwiceToSeeTheWholeLineReadsTheAnswersFirst) {
+	const auto pick_with = [&](const char *p_input) {
+		if (p_input == std::string("mouse")) {
+			click(Object::cast_to<Control>(answers_in(box)[0]));
+		} else if (p_input == std::string("pad")) {
+			pad_button(JOY_BUTTON_A, true);
+			pad_button(JOY_BUTTON_A, false);
+		} else {
+			press(KEY_ENTER);
+		}
+		run(0.05);
+	};
+	const struct {
+		const char *input;
+		bool is_shown_by_press;
+		double seconds_later;
+		bool is_picked;
+	} cases[] = {
+			{"key", true, 0.1, false},
+			{"key", true, 0.35, true},
+			{"key", false, 0.1, true},
+			{"pad", true, 0.1, false},
+			{"pad", true, 0.35, true},
+			{"mouse", true, 0.1, true},
+	};
+	for (const auto &[input, is_shown_by_press, seconds_later, is_picked] : cases) {
+		SCOPED_TRACE(testing::Message() << input << " " << is_shown_by_press << " " << seconds_later);
+		box->set("letters_per_second", is_shown_by_press ? 10 : 1000);
+		have(dialogue(
+				"Smith", Array::make(line("a", "Will you carry this ring?", "", Array::make(answer("Yes", ""))))));
+		run(0.1);
+		if (is_shown_by_press) {
+			key(KEY_ENTER, true);
+			key(KEY_ENTER, false);
+		}
+		run(seconds_later);
+		pick_with(input);
+		EXPECT_EQ(now(), is_picked ? "Silent" : "Talks");
+		run(0.3);
+		pick_with("key");
+		EXPECT_EQ(now(), "Silent");
+	}
+}
+
 TEST_F(TalksAndQuestsTest, AQuestionComesBackAfterOthersHaveTalked) {
 	const Ref<Resource> question = dialogue("Guard",
 			Array::make(line("a", "Halt!", "b"),

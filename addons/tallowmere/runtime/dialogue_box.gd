@@ -20,6 +20,9 @@ const Presses := preload("res://addons/tallowmere/runtime/tallowmere_presses.gd"
 # From the top down.
 const PARTS := ["Portrait", "Speaker", "Words", "Answers"]
 
+# Who presses twice to see all of a line hasn't read the answers yet.
+const SECONDS_TO_READ := 0.3
+
 ## How fast the words appear. 0 shows them all at once.
 @export var letters_per_second := 40.0
 
@@ -28,6 +31,8 @@ var _offers := PackedStringArray()
 # What comes after the line, from the press that ends it; and the frames in which that press is new.
 var _next := Callable()
 var _pressed_in: Vector2i
+# Runs from a press that has shown the rest of the words.
+var _reading: SceneTreeTimer
 # What had the focus as the talk began.
 var _selected_before: Control
 var _speaker: Label
@@ -120,13 +125,19 @@ func _input(event: InputEvent) -> void:
 	if not _talking or not _goes_on(event) or _is_for_others(event):
 		return
 	var is_all_shown := _words.visible_ratio >= 1.0
-	if is_all_shown and not _offers.is_empty():
+	var has_answers := not _offers.is_empty()
+	if is_all_shown and has_answers and (event is InputEventMouseButton or not _is_reading()):
 		return
 	Keys.keep(event)
 	if not is_all_shown:
 		_show_all()
-	elif _next.is_null():
+		_reading = get_tree().create_timer(SECONDS_TO_READ, true, false, true)
+	elif not has_answers and _next.is_null():
 		_go_on_with(func() -> void: moved_on.emit())
+
+
+func _is_reading() -> bool:
+	return _reading != null and _reading.time_left > 0.0
 
 
 static func _goes_on(event: InputEvent) -> bool:

@@ -110,7 +110,7 @@ func look_now() -> void:
 			seen_again.emit(seen)
 		return
 	can_see_target = false
-	if _is_target_gone():
+	if _is_target_gone() or has_a_target() and _is_laid_aside(target):
 		_give_up()
 		lost.emit()
 
@@ -238,9 +238,16 @@ func _sees(body: Node, other: Node, no_further_than: float) -> bool:
 		return false
 	if other == body or body.is_ancestor_of(other) or not SCMachineBase.native_helper(&"is_in_the_game", [other]):
 		return false
+	if _is_laid_aside(other):
+		return false
 	# Who crouches has his face lower.
 	to = _above_feet(other, INF, eye_height) if body is Node3D else eyes_of(other, eye_height)
 	return line_is_clear(body, eyes_of(body, eye_height), to, other, blocked_by)
+
+
+# Players who die are hidden, and not freed, but the hunt is over all the same. Who is only hidden may sit in a car.
+static func _is_laid_aside(who: Node) -> bool:
+	return (who is CanvasItem or who is Node3D) and not who.is_visible_in_tree() and SCHurtBox.has_fallen(who)
 
 
 func _is_in_view(body: Node, way: Variant) -> bool:

@@ -63,15 +63,18 @@ static func action_for(name: StringName) -> StringName:
 	# The project's own actions can be loaded anew, which takes away those made here.
 	if _control_of.has(name) and InputMap.has_action(_control_of[name]):
 		return _control_of[name]
-	var events := Names.events_of(name)
-	if events.is_empty():
+	var parts := Names.parts_of(name)
+	if not parts.any(Names.is_known):
 		return &""
 	var action := StringName("tallowmere " + name)
-	var on_a_stick := events.any(Names.is_of_stick)
-	InputMap.add_action(action, Names.HALF_WAY if on_a_stick else TRIGGER_DEADZONE)
-	for event in events:
-		InputMap.action_add_event(action, event)
-	if on_a_stick:
+	InputMap.add_action(action, parts.map(_dead_zone_of).max())
+	for part in parts:
+		if not Names.is_known(part):
+			tell_of_unknown(part)
+		for event in Names.events_of(part):
+			InputMap.action_add_event(action, event)
+	var events := InputMap.action_get_events(action)
+	if events.any(Names.is_of_stick):
 		_on_a_stick[action] = true
 	_control_of[name] = action
 	Controls.give(name, action)
@@ -83,6 +86,28 @@ static func action_for(name: StringName) -> StringName:
 		_held_by_hand[action] = events
 		_watch()
 	return action
+
+
+# From where on a push counts. An input action has its own measure for that.
+static func _dead_zone_of(part: String) -> float:
+	var pushes := Names.events_of(part).filter(func(event: InputEvent) -> bool: return event is InputEventJoypadMotion)
+	if pushes and InputMap.has_action(part):
+		return InputMap.action_get_deadzone(part)
+	return Names.HALF_WAY if pushes.any(Names.is_of_stick) else TRIGGER_DEADZONE
+
+
+# What was made for names with an input action among them has that one's old inputs. The next question makes it anew.
+static func _forget_old_inputs() -> void:
+	for name in _control_of.keys():
+		var action: StringName = _control_of[name]
+		if not InputMap.has_action(action) or not Names.parts_of(name).any(InputMap.has_action):
+			continue
+		if Input.is_action_pressed(action):
+			Input.action_release(action)
+		InputMap.erase_action(action)
+		_control_of.erase(name)
+		_on_a_stick.erase(action)
+		_held_by_hand.erase(action)
 
 
 # Whether the name stands for a push of a stick, which has to come back to rest between two taps.
@@ -224,10 +249,12 @@ static func bind(control: StringName, event: InputEvent, keep_others := false) -
 	var action := action_for(control)
 	if not action.is_empty() and not Names.name_of(event).is_empty():
 		Controls.choose(control, action, event, keep_others)
+		_forget_old_inputs()
 
 
 static func put_back_defaults() -> void:
 	Controls.put_back_defaults()
+	_forget_old_inputs()
 	# What the game was given beyond the project's own is gone.
 	if _pads_accept:
 		let_pads_accept()
@@ -252,6 +279,7 @@ static func let_pads_accept() -> void:
 		if event is InputEventJoypadButton:
 			return
 	InputMap.action_add_event(&"ui_accept", Names.event_of(PAD + "Bottom Button (A / Cross)"))
+	_forget_old_inputs()
 
 
 # The control's key for a label, such as "W", "Mouse Right Button" or "Pad A"; empty when it has none.

@@ -64,9 +64,21 @@ const PAD_STICKS := {
 
 # ---- From names to events ----
 
-# For several names joined by " or ", too. What means nothing has none.
-static func events_of(names: String) -> Array:
-	return Array(names.split(" or ")).map(event_of).filter(func(event: InputEvent) -> bool: return event != null)
+# The names that are joined in this one.
+static func parts_of(names: String) -> Array:
+	return Array(names.split(" or "))
+
+
+static func is_known(part: String) -> bool:
+	return InputMap.has_action(part) or event_of(part) != null
+
+
+# An input action stands for those that it has now. What means nothing has none.
+static func events_of(part: String) -> Array:
+	if InputMap.has_action(part):
+		return InputMap.action_get_events(part)
+	var event := event_of(part)
+	return [event] if event else []
 
 
 static func event_of(name: String) -> InputEvent:
