@@ -56,9 +56,9 @@ static func put_in_order(path: String) -> void:
 		return
 	var note = _parsed(FileAccess.get_file_as_string(path + ASIDE))
 	if not _is_note(note):
-		Warnings.say(("Save Game: %s is damaged, so it was thrown away. It was there because the program was ended while it saved the "
-				+ "game, so what is in that slot may not go together: coins are paid, and the door is still shut. If so, Delete the "
-				+ "slot.") % (path + ASIDE))
+		Warnings.say(("Save Game: %s is damaged and was thrown away. It is there only when the program was ended while it saved a game, so "
+				+ "the variables in that slot may be newer than its scene. If the player can't go on there, delete the slot and begin anew.")
+				% (path + ASIDE))
 	elif note.scene == _sum_of_scene(path):
 		_put_back(path, note.variables)
 		return
