@@ -25,7 +25,7 @@ static func keep(path: String) -> void:
 		_forget_all.call_deferred()
 
 
-# The scene is to follow.
+# The scene is to follow. Whoever saves the variables may know that already, and whoever saves the scene does.
 static func lay_aside(path: String) -> void:
 	if _before.has(path) and not FileAccess.file_exists(path + ASIDE):
 		DirAccess.make_dir_recursive_absolute(path.get_base_dir())
