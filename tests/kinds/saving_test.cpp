@@ -1305,6 +1305,96 @@ TEST_F(SavingScenesTest, WhileThePlayerDiesTheOlderSaveStays) {
 	EXPECT_EQ(saved(), variables) << "saved twice";
 }
 
+// New variables with the older scene are a dead end: the coins are paid, and the door is still shut.
+TEST_F(SavingScenesTest, AfterAKillBetweenTheTwoFilesTheOlderGameIsBack) {
+	const std::filesystem::path slots = user_folder / "tallowmere", left = user_folder / "left";
+	enum Moment { PAID, RECORDING, NEVER } killed = NEVER;
+	const auto reach = [&](Moment p_moment) {
+		if (p_moment == killed && !std::filesystem::exists(left)) {
+			std::filesystem::copy(slots, left);
+		}
+	};
+	// The scene is asked while it is recorded.
+	const Ref<GDScript> tells = compiled("extends Node2D\nvar ask := Callable()\nfunc _get(_property):\n"
+										 "\tif ask: ask.call()\n\treturn null");
+	in_scene("Grey")->set_script(tells);
+	in_scene("Grey")->set("ask", stage::doing([&] { reach(RECORDING); }));
+	const auto save = [&](const std::vector<Array> &p_machines, int p_coins) {
+		give("Hero", "coins", p_coins);
+		in_scene("White")->set("position", Vector2((float)p_coins, 0));
+		for (const Array &actions : p_machines) {
+			new_machine({{"template", design(Array::make(state("Saving", actions)))}});
+			machine->connect("event_sent", answering([&](const Variant **, int) {
+				reach(PAID);
+				return Variant();
+			}));
+			scene()->add_child(machine);
+		}
+		run(0.05);
+	};
+	const Variant variables = make(SAVING, doing(SAVE)), whole_scene = make(SAVING, {{"what", SAVE_THE_SCENE}});
+	const std::vector<Array> nothing, both{Array::make(variables, whole_scene)}, only_variables{Array::make(variables)},
+			by_two{Array::make(variables), Array::make(whole_scene)};
+	const struct {
+		const char *name;
+		std::vector<Array> before, now;
+		Moment killed;
+		/// What a player has made of the file that lies aside.
+		const char *aside;
+		bool is_older;
+	} cases[] = {
+			{"one state", both, both, PAID, "", true},
+			{"the first saved game", nothing, both, PAID, "", true},
+			{"two machines", both, by_two, RECORDING, "", true},
+			{"only variables", both, only_variables, PAID, "", false},
+			{"no JSON", both, both, PAID, "{\"scene\": ", false},
+			{"no saved game", both, both, PAID, R"({"scene": "", "variables": "[]"})", false},
+			{"another scene", both, both, PAID, R"({"scene": "", "variables": "{}"})", false},
+	};
+	for (const auto &each : cases) {
+		killed = NEVER;
+		save(each.before, 10);
+		const String older = saved();
+		killed = each.killed;
+		save(each.now, 5);
+		const String expected = each.is_older ? older : saved();
+		EXPECT_NE(older, saved());
+		for (const bool by_script : {false, true}) {
+			SCOPED_TRACE(std::string(each.name) + (by_script ? ", loaded by a script" : ""));
+			std::filesystem::remove_all(slots);
+			std::filesystem::copy(left, slots);
+			if (*each.aside) {
+				write(each.aside, "user://tallowmere/save.json.before");
+			}
+			warnings.clear();
+			if (!by_script) {
+				act(SAVING, doing(EXISTS));
+			}
+			const bool is_there = by_script ? (bool)make(SAVING)->call("_load", machine, FILE_PATH) : heard() == DONE;
+			EXPECT_EQ(is_there, !expected.is_empty());
+			EXPECT_EQ(saved(), expected);
+			EXPECT_EQ(warnings.size(), String(each.name).begins_with("no ") ? 1u : 0u);
+			EXPECT_FALSE(DirAccess::get_files_at("user://tallowmere").has("save.json.before"));
+		}
+		std::filesystem::remove_all(slots);
+		std::filesystem::remove_all(left);
+	}
+	in_scene("Grey")->set("ask", Callable());
+}
+
+TEST_F(SavingScenesTest, ASceneThatTheDiskHasNoRoomForLeavesTheOlderGame) {
+	const auto save = [&](int p_coins) {
+		give("Hero", "coins", p_coins);
+		play(Array::make(make(SAVING, doing(SAVE)), make(SAVING, doing(SAVE_THE_SCENE))), {}, scene());
+		return heard();
+	};
+	EXPECT_EQ(save(10), (Words{"worked", "worked"}));
+	const String variables = saved();
+	const FullDisk full(variables.length() * 2);
+	EXPECT_EQ(save(5), (Words{"worked", "failed"}));
+	EXPECT_EQ(saved(), variables);
+}
+
 TEST_F(SavingScenesTest, ThePlayersDecideWhetherAllAreBeaten) {
 	const Ref<Resource> jumper =
 			design(Array::make(state("Jumping", Array(), Array::make(transition("land", "Walking"))),

@@ -22,6 +22,7 @@
 #   tallowmere_scene_record.gd    takes it
 #   tallowmere_scene_file.gd      what there is in one, and its file in a saved game
 #   tallowmere_older_saves.gd     makes those of earlier versions such as today's
+#   tallowmere_variables_before.gd  the variables of the slot, while only they are new
 #   tallowmere_scene_nodes.gd     who is who
 #   tallowmere_scene_origins.gd   what they were like at first
 #   tallowmere_scene_machines.gd  what machines do and know
@@ -79,6 +80,7 @@ const ScenePurpose := preload("tallowmere_scene_purpose.gd")
 const SceneRecord := preload("tallowmere_scene_record.gd")
 const SceneReturn := preload("tallowmere_scene_return.gd")
 const Story := preload("tallowmere_story.gd")
+const VariablesBefore := preload("tallowmere_variables_before.gd")
 const Visit := preload("tallowmere_visit.gd")
 const WayIn := preload("tallowmere_way_in.gd")
 const WayOut := preload("tallowmere_way_out.gd")
@@ -96,11 +98,9 @@ static func save(machine: Node, path: String) -> bool:
 	if not scene or not scene.scene_file_path:
 		return false
 	# The player would lie there for ever in the loaded game, so the older saved game stays, with its variables.
-	var variables := path.trim_suffix(".scene.json") + ".json"
 	if _are_players_beaten(scene) or _is_left_by_players(scene):
-		_put_variables_back(variables)
+		VariablesBefore.put_back(_variables_beside(path))
 		return false
-	Visit.now.variables_before.erase(variables)
 	var games: Array = machine._core_note_save()
 	# Whether the file can be written shows at once all the same.
 	_save_again_if_early(scene, _write.bind(scene, machine, games, path))
@@ -114,27 +114,29 @@ static func before_saving_variables(machine: Node, path: String, save_them: Call
 	if not scene:
 		return
 	_save_again_if_early(scene, _save_with_scene.bind(path, save_them))
-	# One state may save there several times.
-	if not Visit.now.variables_before.has(path):
-		Visit.now.variables_before[path] = FileAccess.get_file_as_string(path)
-		_forget_before.call_deferred()
+	VariablesBefore.keep(path)
+	if machine is SCMachine and SceneMachines.still_to_do(machine).any(_saves_scene_beside.bind(path, machine)):
+		VariablesBefore.lay_aside(path)
+
+
+static func _saves_scene_beside(action: Resource, path: String, machine: SCMachine) -> bool:
+	return (action is SCSaveGameAction and action.what == SCSaveGameAction.SAVE_THE_SCENE and not action.disabled
+			and action._path(machine) == path)
 
 
 static func _save_with_scene(path: String, save_them: Callable) -> void:
 	if _ends.has(path.trim_suffix(".json") + ".scene.json"):
+		VariablesBefore.keep(path)
 		save_them.call()
 
 
-static func _forget_before() -> void:
-	Visit.now.variables_before.clear()
+static func _variables_beside(path: String) -> String:
+	return path.trim_suffix(".scene.json") + ".json"
 
 
-static func _put_variables_back(path: String) -> void:
-	if Visit.now.variables_before.get(path):
-		SCMachineBase.native_helper(&"write_whole", [path, Visit.now.variables_before[path]])
-	elif Visit.now.variables_before.has(path):
-		DirAccess.remove_absolute(path)
-	Visit.now.variables_before.erase(path)
+# Called before anybody looks into a slot.
+static func put_in_order(path: String) -> void:
+	VariablesBefore.put_in_order(path)
 
 
 # A machine that saves as the scene is coming saves one that isn't complete yet.
@@ -186,10 +188,16 @@ static func is_past_first_state(machine: Node) -> bool:
 
 static func _write(scene: Node, saving: Variant, games: Array, path: String) -> bool:
 	_ends[path] = {}
+	# Somebody else may have saved them.
+	VariablesBefore.lay_aside(_variables_beside(path))
 	var record := SceneRecord.for_saving(scene, saving, games, _ends[path])
 	# The other scenes belong to the same story: what was taken there has been taken.
 	Story.note(record)
-	return SceneFile.write(record, path)
+	if not SceneFile.write(record, path):
+		VariablesBefore.put_back(_variables_beside(path))
+		return false
+	VariablesBefore.forget(_variables_beside(path))
+	return true
 
 
 # The scene that was saved there, if it isn't in the project any more.

@@ -39,8 +39,6 @@ var left_over: Node
 
 # File of a game that was saved here -> what is different in it when the game ends behind that; see tallowmere_scene_record.gd.
 var ends := {}
-# File of variables that were saved just now -> what was in it before, until the scene is saved there, too, or the frame ends.
-var variables_before := {}
 # The files of the saved games in which the level has found itself as it began. As keys.
 var looked_for := {}
 # The files of the saved games behind which the player was led here, and on from here; see tallowmere_way_out.gd.

@@ -22,6 +22,12 @@ bool remove_file(const String &path) {
 			DirAccess::remove_absolute(ProjectSettings::get_singleton()->globalize_path(path)) == OK;
 }
 
+/// The same path, once what lies there goes together: the program may have been killed as it last saved there.
+String in_order(const String &path) {
+	scene_save_script().call(SC_NAME("put_in_order"), path);
+	return path;
+}
+
 struct SaveGame final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		const bool is_coming_back = scene_save_script().call(SC_NAME("is_putting_back")).booleanize();
@@ -104,7 +110,7 @@ private:
 	}
 
 	static bool work(SCMachineBase *machine, Object *action) {
-		const String path = slot_file(machine, action), scene_path = scene_file_beside(path);
+		const String path = in_order(slot_file(machine, action)), scene_path = scene_file_beside(path);
 		const int64_t what = SC_SETTING(action, what);
 		switch (what) {
 			case SCSaveGameAction::LOAD: return load_variables(machine, action, path);
@@ -147,12 +153,12 @@ struct Asked {
 Variant save_helper(const Array &arguments) {
 	const Asked asked(arguments, 3);
 	ERR_FAIL_COND_V(!asked, false);
-	return save_variables(asked.machine, asked.action, arguments[2]);
+	return save_variables(asked.machine, asked.action, in_order(arguments[2]));
 }
 Variant load_helper(const Array &arguments) {
 	const Asked asked(arguments, 3);
 	ERR_FAIL_COND_V(!asked, false);
-	return load_variables(asked.machine, asked.action, arguments[2]);
+	return load_variables(asked.machine, asked.action, in_order(arguments[2]));
 }
 Variant path_helper(const Array &arguments) {
 	const Asked asked(arguments, 2);
