@@ -380,6 +380,14 @@ Array SCMachineBase::_core_listening_for() const {
 	return names;
 }
 
+bool SCMachineBase::still_waits_for(const StringName &p_event, uint64_t p_newest_run) {
+	return std::any_of(runs.live().begin(), runs.live().end(), [&](const SCRun *p_run) {
+		const auto &ways = p_run->facts->transitions;
+		return p_run->get_serial() <= p_newest_run && !p_run->has_live_child() &&
+				std::any_of(ways.begin(), ways.end(), [&](const auto &p_way) { return p_way.event == p_event; });
+	});
+}
+
 bool SCMachineBase::core_is_global_event(const StringName &p_event_name) {
 	const auto &global_events = SCMachineShared::get().global_events;
 	return !global_events.empty() && global_events.count(p_event_name);

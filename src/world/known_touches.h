@@ -7,5 +7,9 @@
 
 using namespace godot;
 
+class SCMachineBase;
+
 /// Asked about each signal that a machine hears: false for one that tells it once more who is there.
 bool is_news(const Object *machine, const Object *source, const StringName &signal, const Variant &who);
+/// Called as a machine follows an event, which may carry who was touched. newest_run: of those that the machine has had so far.
+void note_led_on(const SCMachineBase *machine, const StringName &event, const Variant &who, uint64_t newest_run);

@@ -11,9 +11,12 @@ const Doorway := preload("tallowmere_doorway.gd")
 static func note(node: Node, about: Dictionary, path_of: Dictionary) -> void:
 	for other in _touching(node):
 		if path_of.has(other):
-			# Machines hear of the newest touches only as this frame ends.
-			var is_known: bool = not SCMachineBase.native_helper(&"is_new_touch", [node, other])
-			about.get_or_add("touches", {})[path_of[other]] = is_known
+			# Machines hear of the newest touches only as this frame ends, one after another. A goal that has paid and had the game
+			# saved is through with it, and a room that is about to shut its doors isn't.
+			var heard_by = SCMachineBase.native_helper(&"new_touch_heard_by", [node, other])
+			about.get_or_add("touches", {})[path_of[other]] = heard_by == null
+			if heard_by:
+				about.get_or_add("heard_by", {})[path_of[other]] = heard_by.map(func(machine): return path_of.get(machine, ""))
 
 
 static func _touching(node: Node) -> Array:
@@ -33,9 +36,23 @@ static func know_again(tree: SceneTree, notes: Dictionary, nodes: Dictionary, ma
 		for other in others:
 			if is_instance_valid(nodes.get(path)) and is_instance_valid(nodes.get(other)):
 				touches.append([nodes[path], nodes[other], others[other] == true])
-	var known: int = SCMachineBase.native_helper(&"know_touches", [touches.filter(func(touch): return touch[2]), machines])
+	var known_touches := touches.filter(func(touch): return touch[2]).map(func(touch): return touch.slice(0, 2))
+	known_touches += _known_to_some(notes, nodes, machines)
+	var known: int = SCMachineBase.native_helper(&"know_touches", [known_touches, machines])
 	_tell_who_stayed.call_deferred(touches, nodes.values())
 	Doorway.once_noticed(tree, touches.map(func(touch): return touch[1]), _forget.bind(known))
+
+
+# [what is touched, by whom, the machine that knew that]. One that comes back to where it was before has it still to come.
+static func _known_to_some(notes: Dictionary, nodes: Dictionary, machines: Array) -> Array:
+	var known := []
+	for path in notes:
+		var heard_by: Dictionary = notes[path].get("heard_by", {})
+		for other in heard_by:
+			for hearing in heard_by[other] if heard_by[other] is Array else []:
+				if machines.has(nodes.get(hearing)) and not notes.get(hearing, {}).has("turned_back"):
+					known.append([nodes.get(path), nodes.get(other), nodes[hearing]])
+	return known
 
 
 static func _forget(known: int) -> void:
