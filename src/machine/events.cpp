@@ -11,6 +11,7 @@
 #include "design/transition.h"
 #include "machine/hold.h"
 #include "sc_machine_base.h"
+#include "world/known_touches.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/engine_debugger.hpp>
@@ -196,6 +197,7 @@ void SCMachineBase::Event::deliver() const {
 	if (!runs.root() || !runs.root()->is_alive()) {
 		return;
 	}
+	note_delivered(&machine, name, data, runs.newest_serial());
 	if (name == SC_NAME("FINISHED")) {
 		deliver_finished();
 	} else if ((machine.forwarders.empty() || !offer_to_forwarders()) && runs.root()) {

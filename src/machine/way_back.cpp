@@ -28,7 +28,6 @@
 #include "sc_machine_base.h"
 #include "sc_native_actions.h"
 #include "world/arrivals.h"
-#include "world/known_touches.h"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/variant/callable_method_pointer.hpp>
@@ -99,7 +98,6 @@ SCWayHere SCMachineBase::led_by(const StringName &p_event, const SCRun *p_run, c
 			way_here.is_by_arrival = teller->way_here.is_by_arrival;
 		}
 		way_here.is_by_arrival |= is_touch_of_arrival(this, p_data);
-		note_led_on(this, p_event, p_data, runs.newest_serial());
 		const SCMachineState *from = p_run ? p_run->state.ptr() : current_state;
 		way_here.from = from ? (uint64_t)from->get_instance_id() : 0;
 		way_here.since = SCMachineShared::get().runs_made + 1;

@@ -26,8 +26,8 @@ struct Told {
 	bool operator==(const Told &) const = default;
 };
 
-/// A machine that has followed an event about somebody. Its runs up to newest_run were there before.
-struct LedOn {
+/// An event about somebody that has reached the states of a machine. Its runs up to newest_run were there before.
+struct Delivered {
 	uint64_t machine, who;
 	StringName event;
 	uint64_t newest_run;
@@ -40,9 +40,9 @@ std::vector<Told> known;
 std::vector<uint64_t> knowing;
 int64_t scenes_back = 0;
 
-/// Those of the physics frame that is under way. Machines act on them only as it ends, one after another.
+/// Those of the physics frame that is under way. The events come to the machines only as it ends, one after another.
 std::vector<Told> newest;
-std::vector<LedOn> led_on;
+std::vector<Delivered> delivered;
 uint64_t newest_in = 0;
 
 template <typename T>
@@ -55,7 +55,7 @@ void forget_older_frames() {
 	const uint64_t now = engine->is_in_physics_frame() ? engine->get_physics_frames() : 0;
 	if (std::exchange(newest_in, now) != now) {
 		newest.clear();
-		led_on.clear();
+		delivered.clear();
 	}
 }
 
@@ -69,15 +69,15 @@ bool knows(const Object *machine, const Touch &touch) {
 	return has(known, {touch, id}) || (has(known, {touch, ALL_KNOWING}) && has(knowing, id));
 }
 
-/// Whether the machine has done so with all that it was told of somebody. Another region may be still to hear the event.
-bool has_acted_on(uint64_t machine, uint64_t who) {
-	const auto is_about = [&](const LedOn &each) { return each.machine == machine && each.who == who; };
-	const auto first = std::find_if(led_on.begin(), led_on.end(), is_about);
-	SCMachineBase *acting = Object::cast_to<SCMachineBase>(ObjectDB::get_instance(machine));
-	return acting && first != led_on.end() && !acting->still_waits_for(first->event, first->newest_run) &&
-			std::count_if(first, led_on.end(), is_about) >= std::count_if(newest.begin(), newest.end(), [&](const Told &each) {
-				return each.machine == machine && each.touch.who == who;
-			});
+/// Whether all that the machine was told of somebody has come to all of its states.
+bool has_heard_of(uint64_t machine, uint64_t who) {
+	const auto is_about = [&](const Delivered &each) { return each.machine == machine && each.who == who; };
+	const auto first = std::find_if(delivered.begin(), delivered.end(), is_about);
+	SCMachineBase *hearing = Object::cast_to<SCMachineBase>(ObjectDB::get_instance(machine));
+	return hearing && first != delivered.end() && !hearing->still_waits_for(first->event, first->newest_run) &&
+			std::count_if(first, delivered.end(), is_about) >=
+			std::count_if(newest.begin(), newest.end(),
+					[&](const Told &each) { return each.machine == machine && each.touch.who == who; });
 }
 
 } // namespace
@@ -95,13 +95,13 @@ bool is_news(const Object *machine, const Object *source, const StringName &sign
 	return true;
 }
 
-void note_led_on(const SCMachineBase *machine, const StringName &event, const Variant &who, uint64_t newest_run) {
+void note_delivered(const SCMachineBase *machine, const StringName &event, const Variant &who, uint64_t newest_run) {
 	if (newest.empty() || who.get_type() != Variant::OBJECT) {
 		return;
 	}
 	forget_older_frames();
 	if (!newest.empty()) {
-		led_on.push_back({machine->get_instance_id(), id_in(who), event, newest_run});
+		delivered.push_back({machine->get_instance_id(), id_in(who), event, newest_run});
 	}
 }
 
@@ -130,7 +130,7 @@ static bool knows_touch(Node *machine, Node *source, Node *who) {
 	return machine && source && who && knows(machine, {source->get_instance_id(), who->get_instance_id()});
 }
 
-/// The machines that have acted on a touch of this frame. Nothing when it is older, and so all have heard of it.
+/// The machines that have heard of a touch of this frame by now. Nothing when it is older, and so all have heard of it.
 static Variant new_touch_heard_by(Node *source, Node *who) {
 	forget_older_frames();
 	if (!source || !who) {
@@ -143,7 +143,7 @@ static Variant new_touch_heard_by(Node *source, Node *who) {
 	}
 	Array machines;
 	for (const Told &each : newest) {
-		if (is_about_it(each) && has_acted_on(each.machine, touch.who)) {
+		if (is_about_it(each) && has_heard_of(each.machine, touch.who)) {
 			machines.push_back(ObjectDB::get_instance(each.machine));
 		}
 	}
