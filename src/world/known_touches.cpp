@@ -4,6 +4,7 @@
 #include "common/helper_of.h"
 #include "common/loops.h"
 #include "common/names.h"
+#include "common/unloading.h"
 #include "sc_machine_base.h"
 #include "sc_native_actions.h"
 
@@ -149,6 +150,9 @@ static Variant new_touch_heard_by(Node *source, Node *who) {
 	}
 	return machines;
 }
+
+// It holds names, which don't outlive the engine.
+SC_AT_UNLOADING(known_touches) { delivered.clear(); }
 
 SC_NATIVES(known_touches) {
 	register_native_helper("know_touches", &helper_of<&know_touches>);
