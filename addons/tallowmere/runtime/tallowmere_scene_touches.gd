@@ -43,8 +43,8 @@ static func know_again(tree: SceneTree, notes: Dictionary, nodes: Dictionary, ma
 	Doorway.once_noticed(tree, touches.map(func(touch): return touch[1]), _forget.bind(known))
 
 
-# [what is touched, by whom, the machine that knew that]. One that comes back to where it was before is to hear it once more: a chest
-# that lets the player choose, with a checkpoint in front of it.
+# [what is touched, by whom, the machine that knew that]. One that comes back to where it was before is to hear it once more, such as
+# a chest that lets the player choose, with a checkpoint in front of it.
 static func _known_to_some(notes: Dictionary, nodes: Dictionary, machines: Array) -> Array:
 	var known := []
 	for path in notes:
