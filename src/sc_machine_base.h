@@ -249,6 +249,8 @@ public:
 	/// From the outermost state inwards, through the first region of each.
 	Array active_chain();
 	Array active_states();
+	/// Whether the event, which came when that was the newest run, is still to reach one of the regions that wait for it.
+	bool still_waits_for(const StringName &p_event, uint64_t p_newest_run);
 	bool is_in_state(const Ref<Resource> &p_state);
 	int64_t _core_live_runs();
 	Array live_rows();

@@ -11,6 +11,7 @@
 #include "design/transition.h"
 #include "machine/hold.h"
 #include "sc_machine_base.h"
+#include "world/known_touches.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/engine_debugger.hpp>
@@ -196,6 +197,7 @@ void SCMachineBase::Event::deliver() const {
 	if (!runs.root() || !runs.root()->is_alive()) {
 		return;
 	}
+	note_delivered(&machine, name, data, runs.newest_serial());
 	if (name == SC_NAME("FINISHED")) {
 		deliver_finished();
 	} else if ((machine.forwarders.empty() || !offer_to_forwarders()) && runs.root()) {
@@ -378,6 +380,14 @@ Array SCMachineBase::_core_listening_for() const {
 		names.push_back(event);
 	}
 	return names;
+}
+
+bool SCMachineBase::still_waits_for(const StringName &p_event, uint64_t p_newest_run) {
+	return std::any_of(runs.live().begin(), runs.live().end(), [&](const SCRun *p_run) {
+		const auto &ways = p_run->facts->transitions;
+		return p_run->get_serial() <= p_newest_run && !p_run->has_live_child() &&
+				std::any_of(ways.begin(), ways.end(), [&](const auto &p_way) { return p_way.event == p_event; });
+	});
 }
 
 bool SCMachineBase::core_is_global_event(const StringName &p_event_name) {

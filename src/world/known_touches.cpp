@@ -4,6 +4,8 @@
 #include "common/helper_of.h"
 #include "common/loops.h"
 #include "common/names.h"
+#include "common/unloading.h"
+#include "sc_machine_base.h"
 #include "sc_native_actions.h"
 
 #include <godot_cpp/classes/engine.hpp>
@@ -19,13 +21,29 @@ struct Touch {
 	bool operator==(const Touch &) const = default;
 };
 
-/// Those that the record of the scene knows that came back last, and the machines that know them, too.
-std::vector<Touch> known;
+struct Told {
+	Touch touch;
+	uint64_t machine;
+	bool operator==(const Told &) const = default;
+};
+
+/// An event about somebody that has reached the states of a machine. Its runs up to newest_run were there before.
+struct Delivered {
+	uint64_t machine, who;
+	StringName event;
+	uint64_t newest_run;
+};
+
+constexpr uint64_t ALL_KNOWING = 0;
+
+/// Those that the record of the scene knows that came back last, each with the machine that knows it, too, or for all of `knowing`.
+std::vector<Told> known;
 std::vector<uint64_t> knowing;
 int64_t scenes_back = 0;
 
-/// Those of the physics frame that is under way. Some machines hear of them only as it ends.
-std::vector<Touch> newest;
+/// Those of the physics frame that is under way. The events come to the machines only as it ends, one after another.
+std::vector<Told> newest;
+std::vector<Delivered> delivered;
 uint64_t newest_in = 0;
 
 template <typename T>
@@ -38,6 +56,7 @@ void forget_older_frames() {
 	const uint64_t now = engine->is_in_physics_frame() ? engine->get_physics_frames() : 0;
 	if (std::exchange(newest_in, now) != now) {
 		newest.clear();
+		delivered.clear();
 	}
 }
 
@@ -47,7 +66,19 @@ uint64_t id_in(const Variant &value) {
 }
 
 bool knows(const Object *machine, const Touch &touch) {
-	return has(known, touch) && has(knowing, machine->get_instance_id());
+	const uint64_t id = machine->get_instance_id();
+	return has(known, {touch, id}) || (has(known, {touch, ALL_KNOWING}) && has(knowing, id));
+}
+
+/// Whether all that the machine was told of somebody has come to all of its states.
+bool has_heard_of(uint64_t machine, uint64_t who) {
+	const auto is_about = [&](const Delivered &each) { return each.machine == machine && each.who == who; };
+	const auto first = std::find_if(delivered.begin(), delivered.end(), is_about);
+	SCMachineBase *hearing = Object::cast_to<SCMachineBase>(ObjectDB::get_instance(machine));
+	return hearing && first != delivered.end() && !hearing->still_waits_for(first->event, first->newest_run) &&
+			std::count_if(first, delivered.end(), is_about) >=
+			std::count_if(newest.begin(), newest.end(),
+					[&](const Told &each) { return each.machine == machine && each.touch.who == who; });
 }
 
 } // namespace
@@ -61,19 +92,30 @@ bool is_news(const Object *machine, const Object *source, const StringName &sign
 		return false;
 	}
 	forget_older_frames();
-	newest.push_back(touch);
+	newest.push_back({touch, machine->get_instance_id()});
 	return true;
+}
+
+void note_delivered(const SCMachineBase *machine, const StringName &event, const Variant &who, uint64_t newest_run) {
+	if (newest.empty() || who.get_type() != Variant::OBJECT) {
+		return;
+	}
+	forget_older_frames();
+	if (!newest.empty()) {
+		delivered.push_back({machine->get_instance_id(), id_in(who), event, newest_run});
+	}
 }
 
 // ---- For the add-on's scripts ----
 
-/// touches: [source, who] for each. Gives what forget_touches wants to hear: another scene may be back by then.
+/// touches: [source, who] for each that all these machines know, and [source, who, machine] for what only one does. Gives what
+/// forget_touches wants to hear: another scene may be back by then.
 static int64_t know_touches(const Array &touches, const Array &machines) {
 	known.clear();
 	knowing.clear();
 	for (const Variant &each : touches) {
 		const Array touch = each;
-		known.push_back({id_in(touch[0]), id_in(touch[1])});
+		known.push_back({{id_in(touch[0]), id_in(touch[1])}, touch.size() > 2 ? id_in(touch[2]) : ALL_KNOWING});
 	}
 	std::transform(begin(machines), end(machines), std::back_inserter(knowing), id_in);
 	return ++scenes_back;
@@ -89,14 +131,32 @@ static bool knows_touch(Node *machine, Node *source, Node *who) {
 	return machine && source && who && knows(machine, {source->get_instance_id(), who->get_instance_id()});
 }
 
-static bool is_new_touch(Node *source, Node *who) {
+/// The machines that have heard of a touch of this frame by now. Nothing when it is older, and so all have heard of it.
+static Variant new_touch_heard_by(Node *source, Node *who) {
 	forget_older_frames();
-	return source && who && has(newest, {source->get_instance_id(), who->get_instance_id()});
+	if (!source || !who) {
+		return Variant();
+	}
+	const Touch touch = {source->get_instance_id(), who->get_instance_id()};
+	const auto is_about_it = [&](const Told &each) { return each.touch == touch; };
+	if (std::none_of(newest.begin(), newest.end(), is_about_it)) {
+		return Variant();
+	}
+	Array machines;
+	for (const Told &each : newest) {
+		if (is_about_it(each) && has_heard_of(each.machine, touch.who)) {
+			machines.push_back(ObjectDB::get_instance(each.machine));
+		}
+	}
+	return machines;
 }
+
+// It holds names, which don't outlive the engine.
+SC_AT_UNLOADING(known_touches) { delivered.clear(); }
 
 SC_NATIVES(known_touches) {
 	register_native_helper("know_touches", &helper_of<&know_touches>);
 	register_native_helper("forget_touches", &helper_of<&forget_touches>);
 	register_native_helper("knows_touch", &helper_of<&knows_touch>);
-	register_native_helper("is_new_touch", &helper_of<&is_new_touch>);
+	register_native_helper("new_touch_heard_by", &helper_of<&new_touch_heard_by>);
 }

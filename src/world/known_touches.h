@@ -7,5 +7,9 @@
 
 using namespace godot;
 
+class SCMachineBase;
+
 /// Asked about each signal that a machine hears: false for one that tells it once more who is there.
 bool is_news(const Object *machine, const Object *source, const StringName &signal, const Variant &who);
+/// Called with each event that a machine's states hear, since it may say who was touched. newest_run: the machine's last one so far.
+void note_delivered(const SCMachineBase *machine, const StringName &event, const Variant &who, uint64_t newest_run);

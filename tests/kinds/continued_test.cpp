@@ -155,6 +155,94 @@ TEST_F(ContinuedTest, WhoeverHasntHeardOfSomebodyHearsThatHeIsThere) {
 	EXPECT_EQ(state_of("Room"), "Fight");
 }
 
+/// A goal pays, and then has another machine save the game: it has heard of the hero, and is told of him once more in the loaded game.
+TEST_F(ContinuedTest, ATouchThatHasHadTheGameSavedIsNewsOnlyToWhoeverHasntHeardOfIt) {
+	const auto tell = [](const char *p_event) {
+		return make("SCSendEventAction", {{"event_name", p_event}, {"reach", 2}});
+	};
+	const auto pays = [&](const char *p_event, const Array &p_listening = Array(), const char *p_tells = "save") {
+		return Array::make(state("Waiting", p_listening, Array::make(transition(p_event, "Paying"))),
+				state("Paying",
+						Array::make(make("SCSetVariableAction",
+											{{"variable_name", "times"}, {"operation", 1}, {"value", 1}}),
+								tell(p_tells), tell("save")),
+						Array::make(transition("FINISHED", "Waiting"))));
+	};
+	const auto leads_to = [](const char *p_state, const Array &p_actions = Array()) {
+		return Array::make(
+				state("Quiet", Array(), Array::make(transition("body_entered", p_state))), state(p_state, p_actions));
+	};
+	const auto side_by_side = [](const Array &p_first, const Array &p_second) {
+		const Ref<Resource> around = state("Around", Array());
+		Array regions;
+		for (const Array &states : {p_first, p_second}) {
+			regions.push_back(make("SCMachineParallelState", {{"states", states}}));
+		}
+		around->set("parallel_states", regions);
+		return Array::make(around);
+	};
+	const Array saves = Array::make(make(SAVING, doing(SAVE_THE_SCENE)));
+	struct Case {
+		const char *what;
+		/// Of two machines in one place, in the order in which they are told.
+		Array first, second;
+		const char *expected;
+	};
+	for (const Case &each : {
+				 Case{"a goal, and a room that is told after it", pays("body_entered"), leads_to("Fight"),
+						 "Waiting 1 Fight 0"},
+				 Case{"by an action",
+						 pays("touch", Array::make(make("SCEventOnCollisionAction", {{"event_name", "touch"}}))),
+						 leads_to("Fight"), "Waiting 1 Fight 0"},
+				 Case{"by any signal",
+						 pays("touch",
+								 Array::make(make("SCEventOnSignalAction",
+										 {{"signal_name", "body_entered"}, {"event_name", "touch"}}))),
+						 leads_to("Fight"), "Waiting 1 Fight 0"},
+				 Case{"a counter before a checkpoint", pays("body_entered", Array(), "nobody"),
+						 leads_to("Saving", saves), "Waiting 1 Saving 0"},
+				 Case{"who was busy then, and waits only now",
+						 Array::make(state("Busy", Array(), Array::make(transition("wake", "Quiet"))),
+								 leads_to("Fight")[0], leads_to("Fight")[1]),
+						 pays("body_entered", Array(), "wake"), "Quiet 0 Waiting 1"},
+				 Case{"a flag that rises beside what saves",
+						 side_by_side(leads_to("Saved", Array::make(tell("save"))), leads_to("Raised")),
+						 leads_to("Fight"), "Saved Raised 0 Fight 0"},
+				 Case{"a chest that pauses the game and comes back to where it was shut",
+						 leads_to("Choosing", Array::make(make("SCPauseGameAction"))), leads_to("Saving", saves),
+						 "Choosing 0 Saving 0"},
+		 }) {
+		for (const char *flat_or_deep : {"2D", "3D"}) {
+			dimension = flat_or_deep;
+			Node *top = put("Level");
+			put("Saver", top, Vector2(),
+					design(Array::make(state("Ready", Array(), Array::make(transition("save", "Saving"))),
+							state("Saving", saves, Array::make(transition("FINISHED", "Ready"))))));
+			Node *ring = solid("Area", "Ring", top, 9);
+			const Array times = Array::make(variable("times", 0));
+			machine_below(ring, design(each.first, times))->set_name("First");
+			machine_below(ring, design(each.second, times))->set_name("Second");
+			solid("CharacterBody", "Hero", top, 5, 0.5f);
+			enter(top);
+			run(0.1);
+			in_scene("Hero")->set("position", place(9));
+			run(0.1);
+			load_the_next_day(LEVEL);
+			run(0.2);
+			String now;
+			for (const char *name : {"Ring/First", "Ring/Second"}) {
+				const Array states = in_scene(name)->call("active_states");
+				for (int64_t i = states.size() > 1; i < states.size(); i++) {
+					now += states[i].stringify() + " ";
+				}
+				now += in_scene(name)->call("get_value", "times").stringify() + " ";
+			}
+			EXPECT_EQ(now.strip_edges(), each.expected) << dimension << ": " << each.what;
+			tree->set_pause(false);
+		}
+	}
+}
+
 TEST_F(ContinuedTest, APotionFromTheBagIsStillInItsQuickSlot) {
 	const Ref<Resource> potion = item("Potion");
 	potion->take_over_path("res://potion.tres");

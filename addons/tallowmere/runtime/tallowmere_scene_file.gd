@@ -47,7 +47,7 @@ const NODE := {
 	# In what it differs from a fresh one.
 	"properties": TYPE_DICTIONARY, "files": TYPE_DICTIONARY, "within": TYPE_DICTIONARY,
 	# tallowmere_scene_touches.gd
-	"touches": TYPE_DICTIONARY,
+	"touches": TYPE_DICTIONARY, "heard_by": TYPE_DICTIONARY,
 	# tallowmere_own_state.gd
 	"groups": TYPE_DICTIONARY, "heading": TYPE_VECTOR2, "is_current": TYPE_BOOL, "picture": TYPE_ARRAY, "clip": TYPE_ARRAY,
 	"is_held": TYPE_BOOL, "sound": TYPE_ARRAY, "tree": TYPE_DICTIONARY, "plays": TYPE_BOOL, "time_left": TYPE_FLOAT,

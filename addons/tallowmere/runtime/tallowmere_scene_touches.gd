@@ -11,9 +11,13 @@ const Doorway := preload("tallowmere_doorway.gd")
 static func note(node: Node, about: Dictionary, path_of: Dictionary) -> void:
 	for other in _touching(node):
 		if path_of.has(other):
-			# Machines hear of the newest touches only as this frame ends.
-			var is_known: bool = not SCMachineBase.native_helper(&"is_new_touch", [node, other])
-			about.get_or_add("touches", {})[path_of[other]] = is_known
+			# Machines hear of the newest touches only as this frame ends, one after another. A goal that has paid and had the game
+			# saved for that knows the player by then, and a door beside it doesn't yet.
+			var heard_by = SCMachineBase.native_helper(&"new_touch_heard_by", [node, other])
+			about.get_or_add("touches", {})[path_of[other]] = heard_by == null
+			var knowing: Array = heard_by.filter(func(machine): return path_of.has(machine)) if heard_by else []
+			if knowing:
+				about.get_or_add("heard_by", {})[path_of[other]] = knowing.map(func(machine): return path_of[machine])
 
 
 static func _touching(node: Node) -> Array:
@@ -33,9 +37,23 @@ static func know_again(tree: SceneTree, notes: Dictionary, nodes: Dictionary, ma
 		for other in others:
 			if is_instance_valid(nodes.get(path)) and is_instance_valid(nodes.get(other)):
 				touches.append([nodes[path], nodes[other], others[other] == true])
-	var known: int = SCMachineBase.native_helper(&"know_touches", [touches.filter(func(touch): return touch[2]), machines])
+	var known_to_all := touches.filter(func(touch): return touch[2]).map(func(touch): return touch.slice(0, 2))
+	var known: int = SCMachineBase.native_helper(&"know_touches", [known_to_all + _known_to_some(notes, nodes, machines), machines])
 	_tell_who_stayed.call_deferred(touches, nodes.values())
 	Doorway.once_noticed(tree, touches.map(func(touch): return touch[1]), _forget.bind(known))
+
+
+# [what is touched, by whom, the machine that knew that]. One that comes back to where it was before is to hear it once more, such as
+# a chest that lets the player choose, with a checkpoint in front of it.
+static func _known_to_some(notes: Dictionary, nodes: Dictionary, machines: Array) -> Array:
+	var known := []
+	for path in notes:
+		var heard_by: Dictionary = notes[path].get("heard_by", {})
+		for other in heard_by:
+			for hearing in heard_by[other] if heard_by[other] is Array else []:
+				if machines.has(nodes.get(hearing)) and not notes.get(hearing, {}).has("turned_back"):
+					known.append([nodes.get(path), nodes.get(other), nodes[hearing]])
+	return known
 
 
 static func _forget(known: int) -> void:
