@@ -2975,10 +2975,11 @@ TEST_F(ComingBackTest, AllWhomASceneSetsUpAreThereThoughSomeHaveDied) {
 
 TEST_F(ComingBackTest, WhoWasAnnouncedComes) {
 	Node *top = level();
+	file("res://guard.tscn", put("Wolf", nullptr, Vector2(), wolf_design));
 	file("res://warning.tscn", put("Warning"));
 	does<Node2D>("Gate", top,
 			Array::make(make("SCInstantiateAction",
-					{{"scene_path", WOLF}, {"warning_scene", files.back()}, {"warning_seconds", 5.0},
+					{{"scene_path", "res://guard.tscn"}, {"warning_scene", files.back()}, {"warning_seconds", 5.0},
 							{"store_in", "guard"}})),
 			Array::make(variable("guard", Variant())))
 			->set_position(Vector2(7, 8));
