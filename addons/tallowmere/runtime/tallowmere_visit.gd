@@ -44,6 +44,9 @@ var looked_for := {}
 # The files of the saved games behind which the player was led here, and on from here; see tallowmere_way_out.gd.
 var led_here := []
 var leads_on := []
+# The save numbers by which whoever led him knew his game.
+var led_here_by := 0
+var leads_on_by := 0
 
 # ---- The way on ----
 
@@ -80,4 +83,5 @@ static func begin(in_scene: Node) -> void:
 	now.came_in = Engine.get_process_frames()
 	now.is_first = last.scene == 0
 	now.led_here = last.leads_on
+	now.led_here_by = last.leads_on_by
 	now.begins_again = now.file and now.file == last.file

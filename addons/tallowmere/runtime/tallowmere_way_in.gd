@@ -36,7 +36,7 @@ static func lead_to(scene: Node) -> void:
 # it may save a new game at once.
 static func _is_before_game(page: ScenePurpose) -> bool:
 	var before := _pages.keys()
-	if not (page.has_players or page.saves):
+	if not page.saves and (not page.has_players or page.is_passed_by()):
 		return true
 	if _could_load(before):
 		return false

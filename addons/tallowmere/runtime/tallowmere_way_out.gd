@@ -9,8 +9,10 @@
 # A page such as "See you soon" or the credits is neither: the note moves on with the player.
 extends RefCounted
 
+const Doorway := preload("tallowmere_doorway.gd")
 const LeadingOut := preload("tallowmere_leading_out.gd")
 const SceneFile := preload("tallowmere_scene_file.gd")
+const SceneMenus := preload("tallowmere_scene_menus.gd")
 const ScenePurpose := preload("tallowmere_scene_purpose.gd")
 const SceneRecord := preload("tallowmere_scene_record.gd")
 const Visit := preload("tallowmere_visit.gd")
@@ -39,12 +41,13 @@ static func note(save_number: int, scene: Node, next: Node) -> void:
 		_renew(path, _led_to.bind(to, next, Visit.now.ends[path]))
 	if scene and Visit.now.led_here:
 		var purpose := ScenePurpose.of(scene)
-		if _is_page(purpose, to) and not WayIn.has(scene.scene_file_path):
+		if _is_page(purpose) and _goes_on_by_itself(scene, save_number) and not WayIn.has(scene.scene_file_path):
 			Visit.now.led_here.map(_renew.bind(_led_further.bind(to)))
 			games += Visit.now.led_here
 		elif _ends_the_game(to) and not _is_played_in(scene):
 			Visit.now.led_here.map(_renew.bind(_led_out.bind(purpose)))
 	Visit.now.leads_on = games
+	Visit.now.leads_on_by = save_number
 
 
 static func _renew(path: String, renewed: Callable) -> void:
@@ -77,12 +80,21 @@ static func _led_out(record: Dictionary, purpose: ScenePurpose) -> void:
 
 
 # Whether there was nothing to do for the player but to go on there. A hero may have slept, or cheered.
-static func _is_page(purpose: ScenePurpose, to: String) -> bool:
+static func _is_page(purpose: ScenePurpose) -> bool:
 	if Visit.now.had_players:
-		return purpose.is_passed_by() and (purpose.ways.has(to) or purpose.ways.has(ScenePurpose.SOMEWHERE))
-	if purpose.is_part_of_game() or purpose.loads or purpose.pauses or purpose.is_played_with or not purpose.ways:
-		return false
-	return purpose.ways.keys() in [[to], [ScenePurpose.SOMEWHERE]] or (purpose.ways.keys() + [to]).all(_ends_the_game)
+		return purpose.is_passed_by()
+	return (not (purpose.is_part_of_game() or purpose.loads or purpose.pauses or purpose.is_played_with)
+			and (purpose.ways.size() <= 1 or purpose.ways.keys().all(_ends_the_game)))
+
+
+# Not when a menu that belongs to no scene leads him out, or a hero who dies there. But an autoload may lead through a page of its own.
+static func _goes_on_by_itself(scene: Node, save_number: int) -> bool:
+	if save_number and save_number == Visit.now.led_here_by:
+		return true
+	var players := Doorway.players_in(scene)
+	return SceneMenus.with_askers(LeadingOut.machines()).any(func(machine):
+		return ((machine == scene or scene.is_ancestor_of(machine))
+				and not players.any(func(player): return player.is_ancestor_of(machine))))
 
 
 # Whether the player has done something there beside leaving it, or leaves in the midst of a talk.
