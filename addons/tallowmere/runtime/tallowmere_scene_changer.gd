@@ -34,8 +34,6 @@ enum Phase { FADES_OUT, LOADS, SWAPS }
 
 # The change that is under way.
 static var _changing: Node
-# The machine that has loaded a game into the running scene in this frame.
-static var _stays: Node
 
 var _tree: SceneTree
 var _path: String
@@ -70,7 +68,7 @@ static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: 
 	if (SceneReturn.beginning_anew and is_same(machine, SceneReturn.beginning_anew)
 			and _turns_away(machine, scene.resource_path if scene else path)):
 		return answer
-	if _stays and is_same(machine, _stays):
+	if Visit.now.stays and is_same(machine, Visit.now.stays):
 		return answer
 	if (machine and not is_restart and (scene.resource_path if scene else path) == Story.now.came_from
 			and Doorway.is_arriving() and machine._core_turn_back_at_door()):
@@ -115,8 +113,8 @@ static func keep_values() -> void:
 
 # Called when a game is loaded into the running scene: a Change Scene behind that has no change left to lend its fade to.
 static func stay(machine: Node) -> void:
-	_stays = machine
-	(func(): _stays = null).call_deferred()
+	Visit.now.stays = machine
+	(func(): Visit.now.stays = null).call_deferred()
 
 
 # The changer is ready at the end of the frame, so the machine that asks can finish what it does.

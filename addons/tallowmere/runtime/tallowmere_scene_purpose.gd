@@ -23,9 +23,10 @@ var is_played_with := false
 var waits := false
 # Whether one of its ways is taken without him.
 var leads_on_by_itself := false
-# A pause menu is there for a game, and a scene that begins with a pause has its title in it.
+# A pause menu is there for a game.
 var pauses := false
-var begins_paused := false
+# Whether its title lies over the game: a panel that is seen as the scene begins, from which games are loaded, and that is hidden then.
+var has_title := false
 # The files of the scenes to which its ways lead. As keys.
 var ways := {}
 # How many levels those are, as far as two. -1 until somebody has looked; see tallowmere_way_in.gd.
@@ -48,11 +49,12 @@ static func of(scene: Node) -> RefCounted:
 	for machine in ([scene] if scene is SCMachine else []) + scene.find_children("*", "SCMachine", true, false):
 		# What those do who only stand there is about the game.
 		if not (machine.template and known.has(machine.template)) and not players.any(func(each): return each.is_ancestor_of(machine)):
-			known[machine.template] = true
+			known[machine.template] = machine
 			purpose._add(_of_machine(machine))
 	for event in purpose._heard:
 		purpose.told.erase(event)
 	purpose._add_what_is_told(scene)
+	purpose.has_title = purpose.loads and _has_title_over_game(known.values())
 	return purpose
 
 
@@ -132,9 +134,6 @@ static func _of_machine(machine: SCMachine) -> RefCounted:
 			heard[transition.event] = true
 	var purpose := of_actions(actions)
 	purpose._heard = heard
-	var first: SCMachineState = machine.template.initial_state if machine.template else null
-	purpose.begins_paused = first != null and first.actions.any(func(action):
-		return action is SCPauseGameAction and not action.disabled and action.what == 0)
 	purpose.waits = heard.keys().any(func(event): return not purpose._ends.has(event) and not event in NOT_BY_PLAYERS)
 	purpose.leads_on_by_itself = purpose.ways and not purpose.waits
 	purpose.is_played_with = purpose.waits and not (purpose.ways or purpose.told or purpose._is_of_menus)
@@ -142,7 +141,7 @@ static func _of_machine(machine: SCMachine) -> RefCounted:
 
 
 func _add(other: RefCounted) -> void:
-	for part in [&"saves", &"loads", &"asks", &"talks", &"is_played_with", &"waits", &"leads_on_by_itself", &"pauses", &"begins_paused"]:
+	for part in [&"saves", &"loads", &"asks", &"talks", &"is_played_with", &"waits", &"leads_on_by_itself", &"pauses"]:
 		set(part, get(part) or other.get(part))
 	ways.merge(other.ways)
 	told.merge(other.told)
@@ -178,6 +177,64 @@ static func _file_of(action: SCChangeSceneAction) -> String:
 		return SOMEWHERE
 	return action.scene.resource_path if action.scene else ResourceUID.ensure_path(action.scene_path)
 
+
+# ---- A title over the game ----
+
+# A menu that is opened later is none, such as one that pauses the game.
+static func _has_title_over_game(machines: Array) -> bool:
+	# Node -> whether it is seen then, and who shows or hides it.
+	var at_first := {}
+	var later := {}
+	var changed_by := {}
+	for machine in machines:
+		var first := _at_first(machine)
+		for state in machine.all_states():
+			for action in state.actions:
+				if action is SCSetVisibleAction and not action.disabled:
+					var node: Node = machine.get_node_or_null(action.node_path)
+					changed_by.get_or_add(node, {})[machine] = true
+					if first.has(state):
+						at_first[node] = action.what == SCSetVisibleAction.SHOW
+					else:
+						later[node] = later.get(node, false) or action.what != SCSetVisibleAction.HIDE
+	return later.keys().any(func(panel):
+		return (not later[panel] and (panel is Control or panel is CanvasLayer) and at_first.get(panel, panel.visible)
+				and (machines.any(_loads_from.bind(panel, machines)) or changed_by[panel].keys().any(_loads_from_first_state))))
+
+
+# What it does as the scene begins, until it waits for somebody, or for longer than a logo is shown.
+static func _at_first(machine: SCMachine) -> Array:
+	const LOGO_SECONDS := 5.0
+	var states := [machine.template.initial_state] if machine.template and machine.template.initial_state else []
+	for state in states:
+		if not state.actions.any(func(action): return action is SCWaitAction and action.seconds > LOGO_SECONDS):
+			for name in _next(state, of_actions(state.actions)._ends.keys()):
+				var next := machine.find_state(name)
+				if next and not states.has(next):
+					states.append(next)
+	return states
+
+
+# With a machine below its "Continue", which may have others do it.
+static func _loads_from(machine: SCMachine, panel: Node, machines: Array) -> bool:
+	if not panel.is_ancestor_of(machine):
+		return false
+	var purpose := _of_machine(machine)
+	return purpose.loads or purpose.told.keys().any(func(event):
+		return (machines + Array(SCMachine.machines_in_the_scene())).any(_loads_when_told.bind(event)))
+
+
+# With one machine for all of the menu, which hears of its buttons.
+static func _loads_from_first_state(machine: SCMachine) -> bool:
+	return _at_first(machine).any(func(state):
+		return state.transitions.any(func(way): return way and _loads_when_told(machine, way.event)))
+
+
+static func _loads_when_told(machine: SCMachine, event: StringName) -> bool:
+	return of_actions(_done_when_told(machine, event)).loads
+
+
+# ---- What that means ----
 
 func is_part_of_game() -> bool:
 	return has_players or saves or asks or talks

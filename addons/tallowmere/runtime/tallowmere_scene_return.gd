@@ -127,6 +127,8 @@ static func bring_back(machine: Node) -> void:
 		return
 	is_under_way = true
 	machine.set_paused(true)
+	# From now on, it leads on again.
+	Visit.now.stays = null
 	SceneMachines.come_back(machine)
 	is_under_way = false
 	machine.set_paused(false)

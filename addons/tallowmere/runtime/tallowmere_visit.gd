@@ -30,6 +30,8 @@ var fall: SceneTreeTimer
 var doing_at_fall := {}
 # The first moments after a player has arrived.
 var arrival: SceneTreeTimer
+# The machine that has loaded a game into the scene in this frame, until it is back where it was saved.
+var stays: Node
 # Machines that have loaded the scene, and do the rest in their states -> what they go on with then.
 var coming_back := {}
 # What came after the game was saved, and holds such a machine.

@@ -41,7 +41,7 @@ static func _is_before_game(page: ScenePurpose) -> bool:
 	if _could_load(before):
 		return false
 	if page.has_players:
-		return page.loads and not page.leads_to(before) and (page.begins_paused or not (page.saves or page.pauses))
+		return page.loads and not page.leads_to(before) and (page.has_title or not (page.saves or page.pauses))
 	var only_leads_back: bool = page.ways and page.ways.keys().all(func(way): return way in before)
 	return not only_leads_back and (page.loads or not _could_choose(before))
 
@@ -99,7 +99,7 @@ static func _could_load(before: Array) -> bool:
 
 # Whether the title is in that scene, too, and not in one of its own.
 static func is_title_in(file: String) -> bool:
-	return has(file) and _pages[file].begins_paused
+	return has(file) and _pages[file].has_title
 
 
 # Whether the program begins by leading there by itself, whatever the player wants.

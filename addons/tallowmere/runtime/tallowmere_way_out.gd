@@ -66,10 +66,11 @@ static func _led_to(record: Dictionary, to: String, next: Node, end: Dictionary)
 	record.way_out.erase("games")
 
 
-# Nobody has led on from a game that was saved there once more since.
+# Nobody has led on from a game that was saved there once more since. It wasn't the end, either.
 static func _led_further(record: Dictionary, to: String) -> void:
 	if record.way_out:
 		record.way_out.to = to
+		record.way_out.turns = maxi(record.way_out.turns, 1)
 
 
 # He may only have looked at a map or a level, from which he can play on. And a talk may only have said good-bye.
