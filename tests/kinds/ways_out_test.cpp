@@ -343,6 +343,51 @@ TEST_F(SmallGamesTest, ContinueGivesThePlayerAGame) {
 	}
 }
 
+// Most scenes begin anew for their next level, but one whose title lies over the game does so for the day. One machine does it all.
+TEST_F(WaysOutTest, AfterASaveTheSceneBeginsAnewForMoreOrForItsTitle) {
+	const auto shows_panel = [](bool p_on) {
+		return make("SCSetVisibleAction", {{"node_path", NodePath("../../Panel")}, {"what", p_on ? 0 : 1}});
+	};
+	const Array again = Array::make(saves, make(CHANGE, {{"go_to", 1}})),
+				loading = Array::make(make(SAVING, {{"what", LOAD_THE_SCENE}}));
+	const struct {
+		const char *about;
+		Array states;
+		std::vector<const char *> events;
+	} cases[] = {
+			{"a title",
+					Array::make(state("Title", Array::make(shows_panel(true)),
+										Array::make(transition("new", "Playing"), transition("continue", "Loading"))),
+							state("Playing", Array::make(shows_panel(false)),
+									Array::make(transition("leave", "Leaving"))),
+							state("Leaving", again), state("Loading", loading)),
+					{"new", "leave", "continue"}},
+			{"a pause menu",
+					Array::make(state("Playing", Array::make(shows_panel(false)),
+										Array::make(transition("win", "Won"), transition("pause", "Paused"))),
+							state("Paused", Array::make(shows_panel(true)), Array::make(transition("load", "Loading"))),
+							state("Won", again), state("Loading", loading)),
+					{"win", "pause", "load"}},
+	};
+	for (const auto &[about, states, events] : cases) {
+		SCOPED_TRACE(about);
+		Node *top = put("Level");
+		Control *panel = memnew(Control);
+		panel->set_name("Panel");
+		top->add_child(panel);
+		put("Menu", top, Vector2(), design(states));
+		std::erase_if(files, [](const Ref<PackedScene> &each) { return each->get_path() == LEVEL; });
+		file(LEVEL, top);
+		begin_at(LEVEL);
+		for (const char *event : events) {
+			send("Menu", event);
+			run(0.2);
+		}
+		EXPECT_EQ(state_of("Menu"), "Playing");
+		EXPECT_FALSE(is_seen("Panel"));
+	}
+}
+
 // The story has gone on since: told anew, it would pay once more.
 TEST_F(WaysOutTest, AChoiceBehindASaveLeadsOn) {
 	const auto asks = [](const char *event) {

@@ -182,24 +182,35 @@ static func _file_of(action: SCChangeSceneAction) -> String:
 
 # A menu that is opened later is none, such as one that pauses the game.
 static func _has_title_over_game(machines: Array) -> bool:
-	# Node -> whether it is seen then, and who shows or hides it.
+	# Panel -> whether it is seen as the scene begins; whether it is shown later; the machines that show or hide it.
 	var at_first := {}
 	var later := {}
 	var changed_by := {}
 	for machine in machines:
-		var first := _at_first(machine)
-		for state in machine.all_states():
-			for action in state.actions:
-				if action is SCSetVisibleAction and not action.disabled:
-					var node: Node = machine.get_node_or_null(action.node_path)
-					changed_by.get_or_add(node, {})[machine] = true
-					if first.has(state):
-						at_first[node] = action.what == SCSetVisibleAction.SHOW
-					else:
-						later[node] = later.get(node, false) or action.what != SCSetVisibleAction.HIDE
+		var changes := _changed_panels(machine)
+		var first := _at_first(machine) if changes else []
+		for change in changes:
+			var panel: Node = change[0]
+			changed_by.get_or_add(panel, []).append(machine)
+			if first.has(change[1]):
+				at_first[panel] = change[2] == SCSetVisibleAction.SHOW
+			else:
+				later[panel] = later.get(panel, false) or change[2] != SCSetVisibleAction.HIDE
 	return later.keys().any(func(panel):
-		return (not later[panel] and (panel is Control or panel is CanvasLayer) and at_first.get(panel, panel.visible)
-				and (machines.any(_loads_from.bind(panel, machines)) or changed_by[panel].keys().any(_loads_from_first_state))))
+		return (not later[panel] and at_first.get(panel, panel.visible)
+				and (machines.any(_loads_from.bind(panel, machines)) or changed_by[panel].any(_loads_from_first_state))))
+
+
+# Rows of a panel, the state in which the machine shows or hides it, and which of both it does. The scene may not be there yet.
+static func _changed_panels(machine: SCMachine) -> Array:
+	var changes := []
+	for state in machine.all_states():
+		for action in state.actions:
+			if action is SCSetVisibleAction and not action.disabled:
+				var node: Node = machine.get_node_or_null(action.node_path) if action.node_path else machine.get_parent()
+				if node is Control or node is CanvasLayer:
+					changes.append([node, state, action.what])
+	return changes
 
 
 # What it does as the scene begins, until it waits for somebody, or for longer than a logo is shown.

@@ -32,8 +32,8 @@ static func lead_to(scene: Node) -> void:
 		_pages.erase(_pages.keys().back())
 
 
-# Nobody plays there, and nothing is saved. But the title may show the hero, or be a panel in the first level; and like a page of slots,
-# it may save a new game at once.
+# Nobody plays there, and nothing is saved. But a film may have the hero in it. The title may show him, too, or be a panel in the first
+# level; and like a page of slots, it may save a new game at once.
 static func _is_before_game(page: ScenePurpose) -> bool:
 	var before := _pages.keys()
 	if not page.saves and (not page.has_players or page.is_passed_by()):
