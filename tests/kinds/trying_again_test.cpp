@@ -193,13 +193,20 @@ TEST_F(TryingAgainTest, WhoseDeathEndsTheGameForAllIsSavedAlive) {
 						plays = state("Playing", Array(), Array::make(transition("lost", "Lost"))),
 						asks_for_others = make("SCCheckAction",
 								{{"condition", make("SCVariableCondition", {{"variable_name", "left"}, {"value", 0}})},
-										{"true_event", "again"}, {"run_mode", 1}});
+										{"true_event", "again"}, {"run_mode", 1}}),
+						looks_at_health = make("SCCheckAction",
+								{{"condition",
+										 make("SCVariableCondition", {{"variable_name", "health"}, {"value", 0}})},
+										{"true_event", "low"}, {"run_mode", 1}});
 	const struct {
 		const char *how;
 		Array death, judge;
 		bool ends_for_all, is_player = true;
+		const char *notices = "DIED";
 	} cases[] = {
 			{"he loads himself", Array::make(dead(Array::make(waits(0.2)), once_over("Again")), again), Array(), true},
+			{"he sees it by his health", Array::make(dead(Array::make(waits(0.2)), once_over("Again")), again), Array(),
+					true, true, "low"},
 			{"the level hears of it", Array::make(dead(Array::make(tells("lost")))), Array::make(plays, fades, loading),
 					true},
 			{"he is gone", Array::make(dead(Array::make(tells("lost"), make("SCQueueFreeAction")))),
@@ -226,10 +233,10 @@ TEST_F(TryingAgainTest, WhoseDeathEndsTheGameForAllIsSavedAlive) {
 							state("Again", Array::make(make(CHANGE, {{"scene_path", TITLE}})))),
 					Array(), false, false},
 	};
-	for (const auto &[how, death, judge, ends_for_all, is_player] : cases) {
+	for (const auto &[how, death, judge, ends_for_all, is_player, notices] : cases) {
 		SCOPED_TRACE(how);
 		Array states = death.duplicate();
-		states.push_front(state("Standing", Array(), Array::make(transition("DIED", "Dead"))));
+		states.push_front(state("Standing", Array::make(looks_at_health), Array::make(transition(notices, "Dead"))));
 		const Ref<Resource> player = design(states, Array::make(variable("health", 3), variable("left", 1)));
 		Node *top = put("Level");
 		for (const char *name : {"Ann", "Ben"}) {

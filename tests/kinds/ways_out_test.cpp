@@ -198,6 +198,7 @@ class SmallGamesTest : public WaysOutTest {
 				{"hide", {"SCSetVisibleAction", {{"node_path", hero}, {"what", 1}}}},
 				{"disable", {"SCEnableNodeAction", {{"node_path", hero}}}},
 				{"turn", {"SCSetVisibleAction", {{"what", 2}}}},
+				{"resume", {"SCPauseGameAction", {{"what", 1}}}},
 		};
 		const auto &[kind, settings] = kinds.at(words.front());
 		return make(kind, settings);
@@ -314,6 +315,14 @@ TEST_F(SmallGamesTest, ContinueGivesThePlayerAGame) {
 					{{"Title", {{"Start", "go Level1"}}}, {"Level1", {{"Door", "go Level2"}}},
 							{"Level2", {{"Win", "save, go Level1"}, {"Again", "load"}}}},
 					"Start Door Win Level1 Door Again Level1"},
+			{"a village that looks whether the game was saved",
+					{{"Title", {{"Start", "go Level1"}}}, {"Level1", {{"Begins", "load"}, {"Door", "go Level2"}}},
+							{"Level2", {{"Win", "save, go Level1"}}}},
+					"Start Door Win Level1"},
+			{"a page that ends the pause",
+					{{"Title", title}, {"Level1", {{"Leave", "save, go Bye"}}},
+							{"Bye", {{"Begins", "resume, go Title"}}}},
+					"New Leave Title Continue Level1"},
 			{"a map that saves and loads",
 					{{"Title", title}, {"Map", {{"Save", "save"}, {"Load", "load"}, {"Play", "go Level1"}}},
 							{"Level1", {{"Win", "save, go Map"}}}},
@@ -386,6 +395,36 @@ TEST_F(WaysOutTest, AfterASaveTheSceneBeginsAnewForMoreOrForItsTitle) {
 		EXPECT_EQ(state_of("Menu"), "Playing");
 		EXPECT_FALSE(is_seen("Panel"));
 	}
+}
+
+// Behind its options, it is shown again. The pause menu loads games with the same design.
+TEST_F(WaysOutTest, ATitleOverTheGameMayHaveAMachineForEachOfItsButtons) {
+	const auto shows_panel = [](bool p_on) {
+		return make("SCSetVisibleAction", {{"node_path", NodePath("../../../Panel")}, {"what", p_on ? 0 : 1}});
+	};
+	const auto once_pressed = [&](const Array &p_does, const char *p_then = nullptr) {
+		return design(Array::make(state("Ready", Array(), Array::make(transition("press", "1"))),
+				state("1", p_does, p_then ? Array::make(transition("press", p_then)) : Array()),
+				state("2", Array::make(shows_panel(true)), on_finished("Ready"))));
+	};
+	const Ref<Resource> loading = once_pressed(Array::make(make(SAVING, {{"what", LOAD_THE_SCENE}})));
+	Node *top = put("Level");
+	put("Load", top, Vector2(), loading);
+	put("Leave", top, Vector2(), once_pressed(Array::make(saves, make(CHANGE, {{"go_to", 1}}))));
+	Control *panel = memnew(Control);
+	panel->set_name("Panel");
+	top->add_child(panel);
+	put("New", panel, Vector2(), once_pressed(Array::make(shows_panel(false))));
+	put("Options", panel, Vector2(), once_pressed(Array::make(shows_panel(false)), "2"));
+	put("Continue", panel, Vector2(), loading);
+	std::erase_if(files, [](const Ref<PackedScene> &each) { return each->get_path() == LEVEL; });
+	file(LEVEL, top);
+	begin_at(LEVEL);
+	for (const char *button : {"Panel/New", "Leave", "Panel/Continue"}) {
+		send(button, "press");
+		run(0.2);
+	}
+	EXPECT_FALSE(is_seen("Panel"));
 }
 
 // The story has gone on since: told anew, it would pay once more.

@@ -151,7 +151,11 @@ func take_hit(damage: float, attacker: Node = null, push := 1.0) -> bool:
 static func _lose_health(keeper: SCMachineBase, variable: StringName, left: float, taken: float, is_hit_again: bool,
 		attacker: Node, worth: float, worth_in: StringName) -> void:
 	var loads := SCMachineBase._core_loads()
-	keeper.set_value(variable, SCMachineAction.keep_whole(keeper, variable, left))
+	var health = SCMachineAction.keep_whole(keeper, variable, left)
+	# His machine may lead on as soon as it knows.
+	if SCMachineAction.as_number(health) <= 0.0 and (keeper.get_parent().is_in_group(&"player") or CarryOver.travels(keeper)):
+		Visit.now.note_fall(keeper.get_tree())
+	keeper.set_value(variable, health)
 	if not is_instance_valid(keeper) or loads != SCMachineBase._core_loads():
 		return
 	var is_beaten := SCMachineAction.as_number(keeper.get_value(variable)) <= 0.0
@@ -160,8 +164,6 @@ static func _lose_health(keeper: SCMachineBase, variable: StringName, left: floa
 		SCPauseGameAction._end_pause_of(keeper.get_parent())
 		if not is_instance_valid(keeper) or loads != SCMachineBase._core_loads():
 			return
-	if is_beaten and (keeper.get_parent().is_in_group(&"player") or CarryOver.travels(keeper)):
-		Visit.now.note_fall(keeper.get_tree())
 	var event := &"DIED" if is_beaten else &"HURT"
 	SCMachineBase.note_sender(event, attacker if is_instance_valid(attacker) else null)
 	SCMachine.tell(keeper.get_parent(), event, taken)

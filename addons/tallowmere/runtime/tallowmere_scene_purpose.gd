@@ -15,6 +15,8 @@ var has_players := false
 # What machines do there.
 var saves := false
 var loads := false
+# Whether one of them looks by itself for a game to load, as levels do.
+var looks := false
 var asks := false
 var talks := false
 # Whether the player can do something there that leads nowhere, such as a move in a puzzle.
@@ -23,7 +25,7 @@ var is_played_with := false
 var waits := false
 # Whether one of its ways is taken without him.
 var leads_on_by_itself := false
-# A pause menu is there for a game.
+# Whether the player can pause there, as in a game. A page that only ends a pause is none.
 var pauses := false
 # Whether its title lies over the game: a panel that is seen as the scene begins, from which games are loaded, and that is hidden then.
 var has_title := false
@@ -44,17 +46,19 @@ static func of(scene: Node) -> RefCounted:
 	var purpose = new()
 	var players := Doorway.players_in(scene)
 	purpose.has_players = players.any(_takes_part.bind(scene))
+	# What those do who only stand there is about the game.
+	var machines := (([scene] if scene is SCMachine else []) + scene.find_children("*", "SCMachine", true, false)).filter(
+			func(machine): return not players.any(func(each): return each.is_ancestor_of(machine)))
 	# Most machines share their template with others.
 	var known := {}
-	for machine in ([scene] if scene is SCMachine else []) + scene.find_children("*", "SCMachine", true, false):
-		# What those do who only stand there is about the game.
-		if not (machine.template and known.has(machine.template)) and not players.any(func(each): return each.is_ancestor_of(machine)):
-			known[machine.template] = machine
+	for machine in machines:
+		if not (machine.template and known.has(machine.template)):
+			known[machine.template] = true
 			purpose._add(_of_machine(machine))
 	for event in purpose._heard:
 		purpose.told.erase(event)
 	purpose._add_what_is_told(scene)
-	purpose.has_title = purpose.loads and _has_title_over_game(known.values())
+	purpose.has_title = purpose.loads and _has_title_over_game(machines)
 	return purpose
 
 
@@ -135,13 +139,14 @@ static func _of_machine(machine: SCMachine) -> RefCounted:
 	var purpose := of_actions(actions)
 	purpose._heard = heard
 	purpose.waits = heard.keys().any(func(event): return not purpose._ends.has(event) and not event in NOT_BY_PLAYERS)
+	purpose.looks = purpose.loads and not purpose.waits
 	purpose.leads_on_by_itself = purpose.ways and not purpose.waits
 	purpose.is_played_with = purpose.waits and not (purpose.ways or purpose.told or purpose._is_of_menus)
 	return purpose
 
 
 func _add(other: RefCounted) -> void:
-	for part in [&"saves", &"loads", &"asks", &"talks", &"is_played_with", &"waits", &"leads_on_by_itself", &"pauses"]:
+	for part in [&"saves", &"loads", &"looks", &"asks", &"talks", &"is_played_with", &"waits", &"leads_on_by_itself", &"pauses"]:
 		set(part, get(part) or other.get(part))
 	ways.merge(other.ways)
 	told.merge(other.told)
@@ -163,7 +168,7 @@ func _note(action: SCMachineAction) -> void:
 		loads = loads or action.what == SCSaveGameAction.LOAD_THE_SCENE
 	elif action is SCPauseGameAction:
 		_is_of_menus = true
-		pauses = true
+		pauses = pauses or action.what != SCPauseGameAction.RESUME
 	elif action is SCShowChoicesAction:
 		asks = true
 	elif action is SCStartDialogueAction:
@@ -180,37 +185,52 @@ static func _file_of(action: SCChangeSceneAction) -> String:
 
 # ---- A title over the game ----
 
-# A menu that is opened later is none, such as one that pauses the game.
+# One that pauses the game as it is opened later is none. But a title is shown again behind its options.
 static func _has_title_over_game(machines: Array) -> bool:
-	# Panel -> whether it is seen as the scene begins; whether it is shown later; the machines that show or hide it.
+	# Panel -> whether it is seen as the scene begins; whether it pauses the game later; the machines that show or hide it.
 	var at_first := {}
 	var later := {}
 	var changed_by := {}
+	# Most machines share their template with others.
+	var changes_in := {}
 	for machine in machines:
-		var changes := _changed_panels(machine)
-		var first := _at_first(machine) if changes else []
-		for change in changes:
-			var panel: Node = change[0]
+		if not changes_in.has(machine.template):
+			changes_in[machine.template] = _shown_or_hidden_by(machine)
+		var first := _at_first(machine) if changes_in[machine.template] else []
+		for change in changes_in[machine.template]:
+			var state: SCMachineState = change[0]
+			var panel: Node = machine.get_node_or_null(change[1]) if change[1] else machine.get_parent()
+			if not _holds_buttons(panel):
+				continue
 			changed_by.get_or_add(panel, []).append(machine)
-			if first.has(change[1]):
+			if first.has(state):
 				at_first[panel] = change[2] == SCSetVisibleAction.SHOW
 			else:
-				later[panel] = later.get(panel, false) or change[2] != SCSetVisibleAction.HIDE
+				later[panel] = later.get(panel, false) or (change[2] != SCSetVisibleAction.HIDE and of_actions(state.actions).pauses)
 	return later.keys().any(func(panel):
 		return (not later[panel] and at_first.get(panel, panel.visible)
 				and (machines.any(_loads_from.bind(panel, machines)) or changed_by[panel].any(_loads_from_first_state))))
 
 
-# Rows of a panel, the state in which the machine shows or hides it, and which of both it does. The scene may not be there yet.
-static func _changed_panels(machine: SCMachine) -> Array:
+# Rows of a state, the path of the node that it shows or hides, and which of both it does, as in Set Visible.
+static func _shown_or_hidden_by(machine: SCMachine) -> Array:
 	var changes := []
 	for state in machine.all_states():
 		for action in state.actions:
-			if action is SCSetVisibleAction and not action.disabled:
-				var node: Node = machine.get_node_or_null(action.node_path) if action.node_path else machine.get_parent()
-				if node is Control or node is CanvasLayer:
-					changes.append([node, state, action.what])
+			if not action or action.disabled:
+				continue
+			if action is SCSetVisibleAction:
+				changes.append([state, action.node_path, action.what])
+			elif action is SCQueueFreeAction and not action.group:
+				changes.append([state, action.node_path, SCSetVisibleAction.HIDE])
+			elif action is SCSetPropertyAction and action.property == "visible":
+				changes.append([state, action.node_path, SCSetVisibleAction.SHOW if action.value else SCSetVisibleAction.HIDE])
 	return changes
+
+
+# In a 2D game, the buttons may lie below a Node2D. The scene may not be there yet.
+static func _holds_buttons(node: Node) -> bool:
+	return node is Control or node is CanvasLayer or (node is Node2D and not node.find_children("*", "BaseButton", true, false).is_empty())
 
 
 # What it does as the scene begins, until it waits for somebody, or for longer than a logo is shown.
@@ -223,6 +243,7 @@ static func _at_first(machine: SCMachine) -> Array:
 				var next := machine.find_state(name)
 				if next and not states.has(next):
 					states.append(next)
+		states.append_array(state.inner_starts().filter(is_instance_valid))
 	return states
 
 

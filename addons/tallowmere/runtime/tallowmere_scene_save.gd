@@ -125,7 +125,7 @@ static func _saves_scene_beside(action: Resource, path: String, machine: SCMachi
 
 
 static func _save_with_scene(path: String, save_them: Callable) -> void:
-	if _ends.has(path.trim_suffix(".json") + ".scene.json"):
+	if _ends.has(VariablesBefore.scene_beside(path)):
 		VariablesBefore.keep(path)
 		save_them.call()
 
@@ -160,15 +160,19 @@ static func _are_players_beaten(scene: Node) -> bool:
 	if beaten.size() == deciding.size():
 		return true
 	# In many games the death of one is enough, though others could play on.
-	return (Visit.now.has_just_fallen() and (beaten or Visit.now.went_beaten.values().has(true))
+	return ((beaten or Visit.now.went_beaten.values().has(true))
 			and SCMachine.machines_in_the_scene().any(_is_ending_the_game.bind(beaten)))
 
 
+# A pit may only set the health to 0. Then nobody else hears of the fall, but the player's own machine leads on all the same.
 static func _is_ending_the_game(machine: SCMachine, beaten: Array) -> bool:
+	var is_his := beaten.any(func(player): return player.is_ancestor_of(machine))
+	if not (is_his or Visit.now.has_just_fallen()):
+		return false
 	if Visit.now.doing_at_fall.get(machine.get_instance_id()) == machine.active_states():
 		return false
 	var purpose := ScenePurpose.of_actions(SceneMachines.still_to_do(machine))
-	return purpose.loads or (purpose.ways and beaten.any(func(player): return player.is_ancestor_of(machine)))
+	return purpose.loads or (purpose.ways and is_his)
 
 
 # Some goals free the hero before they lead on. In the loaded game, they would wait for him in vain.

@@ -92,7 +92,11 @@ static func _take_away(path: String) -> void:
 		DirAccess.remove_absolute(path)
 
 
+static func scene_beside(path: String) -> String:
+	return path.trim_suffix(".json") + ".scene.json"
+
+
 # Empty when there is none.
 static func _sum_of_scene(path: String) -> String:
-	var scene := path.trim_suffix(".json") + ".scene.json"
+	var scene := scene_beside(path)
 	return FileAccess.get_md5(scene) if FileAccess.file_exists(scene) else ""

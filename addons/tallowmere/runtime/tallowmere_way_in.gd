@@ -41,7 +41,7 @@ static func _is_before_game(page: ScenePurpose) -> bool:
 	if _could_load(before):
 		return false
 	if page.has_players:
-		return page.loads and not page.leads_to(before) and (page.has_title or not (page.saves or page.pauses))
+		return page.loads and not page.leads_to(before) and (page.has_title or not (page.saves or page.pauses or page.looks))
 	var only_leads_back: bool = page.ways and page.ways.keys().all(func(way): return way in before)
 	return not only_leads_back and (page.loads or not _could_choose(before))
 
@@ -59,7 +59,8 @@ static func has(file: String) -> bool:
 
 
 # Whether the game ends for the day when the player is led there. Games are loaded there, or it is the first page with a choice, or
-# leads on to one scene only, such as "Start". Else it is a map, and so is what leads back.
+# leads on to one scene only, such as "Start". Else it is a map, and so is what leads back. Behind a title that loads games, an inn may
+# do so, too, in which the player is asked where to go.
 static func is_title(file: String) -> bool:
 	var page: ScenePurpose = _pages.get(file)
 	if not page:
