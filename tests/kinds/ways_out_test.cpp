@@ -214,7 +214,9 @@ class SmallGamesTest : public WaysOutTest {
 			states.push_back(state(std::to_string(i).c_str(), Array::make(does(steps[i - 1])),
 					i < steps.size() ? on_finished(std::to_string(i + 1).c_str()) : Array()));
 		}
-		put(p_name.c_str(), p_scene, Vector2(), design(states));
+		const String path(p_name.c_str());
+		Node *above = path.contains("/") ? p_scene->get_node<Node>(path.get_base_dir()) : p_scene;
+		put(path.get_file().utf8().get_data(), above, Vector2(), design(states));
 	}
 
 protected:
@@ -316,9 +318,10 @@ TEST_F(SmallGamesTest, ContinueGivesThePlayerAGame) {
 							{"Level2", {{"Win", "save, go Level1"}, {"Again", "load"}}}},
 					"Start Door Win Level1 Door Again Level1"},
 			{"a village that looks whether the game was saved",
-					{{"Title", {{"Start", "go Level1"}}}, {"Level1", {{"Begins", "load"}, {"Door", "go Level2"}}},
+					{{"Title", {{"Start", "go Level1"}}},
+							{"Level1", {{"Begins", "load"}, {"Door", "go Level2"}, {"Hero/Dies", "load"}}},
 							{"Level2", {{"Win", "save, go Level1"}}}},
-					"Start Door Win Level1"},
+					"Start Door Win Level1 Hero/Dies Level1"},
 			{"a page that ends the pause",
 					{{"Title", title}, {"Level1", {{"Leave", "save, go Bye"}}},
 							{"Bye", {{"Begins", "resume, go Title"}}}},
