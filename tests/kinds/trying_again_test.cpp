@@ -203,6 +203,7 @@ TEST_F(TryingAgainTest, WhoseDeathEndsTheGameForAllIsSavedAlive) {
 		Array death, judge;
 		bool ends_for_all, is_player = true;
 		const char *notices = "DIED";
+		double saved_after = 0.1;
 	} cases[] = {
 			{"he loads himself", Array::make(dead(Array::make(waits(0.2)), once_over("Again")), again), Array(), true},
 			{"he sees it by his health", Array::make(dead(Array::make(waits(0.2)), once_over("Again")), again), Array(),
@@ -219,6 +220,14 @@ TEST_F(TryingAgainTest, WhoseDeathEndsTheGameForAllIsSavedAlive) {
 			{"he gets up", Array::make(dead(Array::make(waits(0.2)), once_over("Standing"))), Array(), false},
 			{"the level had a time limit before", Array::make(dead(Array())),
 					Array::make(state("Playing", Array::make(waits(300)), once_over("Loading")), loading), false},
+			{"somebody has some time to help him up", Array::make(dead(Array::make(tells("lost")))),
+					Array::make(plays, state("Lost", Array::make(waits(11)), once_over("Hurry")),
+							state("Hurry", Array::make(waits(4)), once_over("Loading")), loading),
+					true, true, "DIED", 12},
+			{"a time limit begins later", Array::make(dead(Array::make(tells("lost")))),
+					Array::make(plays, state("Lost", Array(), Array::make(transition("limit", "Hurry"))),
+							state("Hurry", Array::make(waits(300)), once_over("Loading")), loading),
+					false, true, "DIED", 12},
 			{"he waits until all are dead",
 					Array::make(dead(Array::make(asks_for_others), Array::make(transition("again", "Again"))), again),
 					Array(), false},
@@ -233,7 +242,7 @@ TEST_F(TryingAgainTest, WhoseDeathEndsTheGameForAllIsSavedAlive) {
 							state("Again", Array::make(make(CHANGE, {{"scene_path", TITLE}})))),
 					Array(), false, false},
 	};
-	for (const auto &[how, death, judge, ends_for_all, is_player, notices] : cases) {
+	for (const auto &[how, death, judge, ends_for_all, is_player, notices, saved_after] : cases) {
 		SCOPED_TRACE(how);
 		Array states = death.duplicate();
 		states.push_front(state("Standing", Array::make(looks_at_health), Array::make(transition(notices, "Dead"))));
@@ -256,7 +265,10 @@ TEST_F(TryingAgainTest, WhoseDeathEndsTheGameForAllIsSavedAlive) {
 		save();
 		in_scene("Ann")->set("position", Vector2(9, 9));
 		in_scene("Ann/Box")->call("take_hit", 99);
-		run(0.1);
+		run(saved_after);
+		if (!judge.is_empty()) {
+			send("Judge", "limit");
+		}
 		save();
 		load_the_next_day(LEVEL);
 		ASSERT_NE(in_scene("Ann"), nullptr);

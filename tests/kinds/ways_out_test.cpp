@@ -1,6 +1,10 @@
 // Where a game goes on that was saved on the way somewhere else: to the title, to a map, or through a night.
 #include "saves_stage.h"
 
+#include <godot_cpp/classes/animation.hpp>
+#include <godot_cpp/classes/animation_library.hpp>
+#include <godot_cpp/classes/animation_player.hpp>
+#include <godot_cpp/classes/button.hpp>
 #include <godot_cpp/classes/collision_shape2d.hpp>
 #include <godot_cpp/classes/v_box_container.hpp>
 #include <godot_cpp/classes/window.hpp>
@@ -110,37 +114,50 @@ TEST_F(WaysOutTest, ANightGoesOnBehindItsSave) {
 
 // Or nobody could ever win it again. What had been opened before stays open.
 TEST_F(WaysOutTest, OnlyWhatVanishesOnTheWayOutIsThereAgain) {
-	const Ref<Resource> hides = make("SCSetVisibleAction", {{"what", 1}}),
-						shows = make("SCSetVisibleAction", {{"what", 0}}), disables = make("SCSetCollisionAction"),
-						leaves = make(CHANGE, {{"scene_path", TITLE}});
+	const NodePath thing_path("../../Thing");
+	const auto shows = [&](bool p_on) {
+		return Array::make(make("SCSetVisibleAction", {{"node_path", thing_path}, {"what", p_on ? 0 : 1}}),
+				make("SCSetCollisionAction", {{"node_path", thing_path}, {"change", p_on ? 1 : 0}}));
+	};
 	const struct {
-		const char *about;
+		const char *about, *machine;
 		Array before, on_way_out;
 		bool is_there;
 	} cases[] = {
-			{"a trophy", Array(), Array::make(hides, disables), true},
-			{"a trophy that was shown", Array::make(shows), Array::make(hides, disables), true},
-			{"an open gate", Array::make(hides, disables), Array(), false},
-			{"an open gate, once more", Array::make(hides, disables), Array::make(hides, disables), false},
+			{"a trophy", "Thing", Array(), shows(false), true},
+			{"a trophy that was shown", "Thing", shows(true), shows(false), true},
+			{"a trophy that hides until somebody shows it", "Thing", shows(false), shows(false), true},
+			{"an open gate", "Lever", shows(false), Array(), false},
+			{"an open gate, once more", "Lever", shows(false), shows(false), false},
 	};
-	for (const auto &[about, before, on_way_out, is_there] : cases) {
+	for (const auto &[about, machine, before, on_way_out, is_there] : cases) {
 		SCOPED_TRACE(about);
 		Node *top = put("Level");
 		Array last = on_way_out.duplicate();
-		last.append_array(Array::make(saves, leaves));
-		Node *thing = put("Thing", top, Vector2(),
-				design(Array::make(state("New", Array(), Array::make(transition("use", "Ready"))),
-						state("Ready", before, Array::make(transition("win", "Won"))), state("Won", last))));
+		last.append_array(Array::make(saves, make(CHANGE, {{"scene_path", TITLE}})));
+		const Ref<Resource> leads_out = design(Array::make(
+									state("New", Array(), Array::make(transition("use", "Ready"))),
+									state("Ready", before, Array::make(transition("win", "Won"))), state("Won", last))),
+							boss = design(
+									Array::make(state("Fighting", Array(), Array::make(transition("DIED", "Dead"))),
+											state("Dead", shows(true))));
 		Node *shape = memnew(CollisionShape2D);
 		shape->set_name("Shape");
-		thing->add_child(shape);
+		for (const char *name : {"Thing", "Lever"}) {
+			put(name, top, Vector2(), String(name) == machine ? leads_out : Ref<Resource>());
+		}
+		top->get_node<Node>("Thing")->add_child(shape);
+		put("Boss", top, Vector2(), boss);
 		enter(top);
-		send("Thing", "use");
-		send("Thing", "win");
+		send(machine, "use");
+		if (is_there) {
+			send("Boss", "DIED");
+		}
+		send(machine, "win");
 		run(0.2);
 		continue_from(TITLE);
 		ASSERT_EQ(running(), "Level");
-		EXPECT_EQ(state_of("Thing"), "Ready");
+		EXPECT_EQ(state_of(machine), "Ready");
 		EXPECT_EQ(is_seen("Thing"), is_there);
 		EXPECT_EQ(in_scene("Thing/Shape")->get("disabled"), Variant(!is_there));
 		change(TITLE);
@@ -357,36 +374,63 @@ TEST_F(SmallGamesTest, ContinueGivesThePlayerAGame) {
 
 // Most scenes begin anew for their next level, but one whose title lies over the game does so for the day. One machine does it all.
 TEST_F(WaysOutTest, AfterASaveTheSceneBeginsAnewForMoreOrForItsTitle) {
-	const auto shows_panel = [](bool p_on) {
-		return make("SCSetVisibleAction", {{"node_path", NodePath("../../Panel")}, {"what", p_on ? 0 : 1}});
-	};
+	const NodePath panel_path("../../Panel");
+	const Ref<Resource> hides = make("SCSetVisibleAction", {{"node_path", panel_path}, {"what", 1}}),
+						shows = make("SCSetVisibleAction", {{"node_path", panel_path}});
 	const Array again = Array::make(saves, make(CHANGE, {{"go_to", 1}})),
 				loading = Array::make(make(SAVING, {{"what", LOAD_THE_SCENE}}));
+	const auto title = [&](const char *p_hides, const Settings &p_settings, const Array &p_listens = Array()) {
+		return Array::make(
+				state("Title", p_listens, Array::make(transition("new", "Playing"), transition("continue", "Loading"))),
+				state("Playing", Array::make(make(p_hides, p_settings)), Array::make(transition("leave", "Leaving"))),
+				state("Leaving", again), state("Loading", loading));
+	};
+	const std::vector<const char *> plays_and_continues{"new", "leave", "continue"};
 	const struct {
 		const char *about;
 		Array states;
 		std::vector<const char *> events;
+		const char *panel = "Control";
 	} cases[] = {
-			{"a title",
-					Array::make(state("Title", Array::make(shows_panel(true)),
-										Array::make(transition("new", "Playing"), transition("continue", "Loading"))),
-							state("Playing", Array::make(shows_panel(false)),
-									Array::make(transition("leave", "Leaving"))),
-							state("Leaving", again), state("Loading", loading)),
-					{"new", "leave", "continue"}},
+			{"a title", title("SCSetVisibleAction", {{"node_path", panel_path}, {"what", 1}}), plays_and_continues},
+			{"it is switched off", title("SCEnableNodeAction", {{"node_path", panel_path}}), plays_and_continues},
+			{"it goes up",
+					title("SCTweenPropertyAction",
+							{{"node_path", panel_path}, {"property", "position"}, {"to", Vector2(0, -900)}}),
+					plays_and_continues},
+			{"a clip takes it away",
+					title("SCPlayAnimationAction",
+							{{"player_path", NodePath("../../Clips")}, {"animation_name", "leave"}}),
+					plays_and_continues},
+			{"a picture, and keys",
+					title("SCQueueFreeAction", {{"node_path", panel_path}},
+							Array::make(make(
+									"SCEventOnInputAction", {{"input_action", "Key: C"}, {"event_name", "continue"}}))),
+					plays_and_continues, "Sprite2D"},
 			{"a pause menu",
-					Array::make(state("Playing", Array::make(shows_panel(false)),
+					Array::make(state("Playing", Array::make(hides),
 										Array::make(transition("win", "Won"), transition("pause", "Paused"))),
-							state("Paused", Array::make(shows_panel(true)), Array::make(transition("load", "Loading"))),
+							state("Paused", Array::make(shows), Array::make(transition("load", "Loading"))),
 							state("Won", again), state("Loading", loading)),
 					{"win", "pause", "load"}},
 	};
-	for (const auto &[about, states, events] : cases) {
+	Ref<Animation> clip;
+	clip.instantiate();
+	clip->track_set_path(clip->add_track(Animation::TYPE_VALUE), NodePath("Panel:visible"));
+	clip->track_insert_key(0, 0, false);
+	for (const auto &[about, states, events, panel_class] : cases) {
 		SCOPED_TRACE(about);
 		Node *top = put("Level");
-		Control *panel = memnew(Control);
+		Node *panel = Object::cast_to<Node>(ClassDB::instantiate(panel_class));
 		panel->set_name("Panel");
 		top->add_child(panel);
+		AnimationPlayer *clips = memnew(AnimationPlayer);
+		clips->set_name("Clips");
+		top->add_child(clips);
+		Ref<AnimationLibrary> library;
+		library.instantiate();
+		library->add_animation("leave", clip);
+		clips->add_animation_library("", library);
 		put("Menu", top, Vector2(), design(states));
 		std::erase_if(files, [](const Ref<PackedScene> &each) { return each->get_path() == LEVEL; });
 		file(LEVEL, top);
@@ -396,8 +440,43 @@ TEST_F(WaysOutTest, AfterASaveTheSceneBeginsAnewForMoreOrForItsTitle) {
 			run(0.2);
 		}
 		EXPECT_EQ(state_of("Menu"), "Playing");
-		EXPECT_FALSE(is_seen("Panel"));
 	}
+}
+
+TEST_F(WaysOutTest, TheTitleMayHaveTheHeroInItAndAPauseMenu) {
+	const auto add = [](Node *p_above, const char *p_name, const Array &p_does) {
+		Node *button = memnew(Button), *own = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
+		button->set_name(p_name);
+		own->set_name("Machine");
+		own->set("template",
+				design(Array::make(state("Ready", Array(), Array::make(transition("press", "Pressed"))),
+						state("Pressed", p_does))));
+		button->add_child(own);
+		p_above->add_child(button);
+	};
+	for (const char *path : {LEVEL, TITLE}) {
+		const bool is_title = String(path) == TITLE;
+		Node *top = put(is_title ? "Title" : "Level");
+		put("Hero", top, Vector2(), hero_design);
+		add(top, "Menu", Array::make(make("SCPauseGameAction")));
+		Control *menu = memnew(Control);
+		menu->set_name("Panel");
+		menu->set_visible(false);
+		top->add_child(menu);
+		add(menu, "Quit", Array::make(saves, make(CHANGE, {{"scene_path", TITLE}})));
+		if (is_title) {
+			add(top, "New", Array::make(make(CHANGE, {{"scene_path", LEVEL}})));
+			add(top, "Continue", Array::make(make(SAVING, {{"what", LOAD_THE_SCENE}})));
+		}
+		std::erase_if(files, [&](const Ref<PackedScene> &each) { return each->get_path() == path; });
+		file(path, top);
+	}
+	begin_at(TITLE);
+	for (const char *button : {"New", "Panel/Quit", "Continue"}) {
+		send(button, "press");
+		run(0.3);
+	}
+	EXPECT_EQ(running(), "Level");
 }
 
 // Behind its options, it is shown again. The pause menu loads games with the same design.

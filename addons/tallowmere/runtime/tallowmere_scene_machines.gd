@@ -84,18 +84,26 @@ static func _begun(machine: SCMachine, way: Array, letters: Dictionary, letters_
 static func still_to_do(machine: SCMachine) -> Array:
 	var letters: Dictionary = machine._core_doing().get("actions", {})
 	var to_do := []
-	var states: Array = machine.active_states()
-	for state in states:
-		for i in state.actions.size():
-			if not _is_begun(letters, state.state_name, i):
-				to_do.append(state.actions[i])
+	var active := machine.active_states()
+	for state in ahead_of(machine, active):
+		if active.has(state):
+			to_do += range(state.actions.size()).filter(func(i): return not _is_begun(letters, state.state_name, i)).map(
+					func(i): return state.actions[i])
+		else:
+			# Those that only wait do something, too.
+			to_do += state.actions if state.actions else [null]
+	return to_do
+
+
+# These states, and those to which they lead on by themselves.
+static func ahead_of(machine: SCMachine, states: Array) -> Array:
+	var all := states.duplicate()
+	for state in all:
 		for way in state.transitions:
 			var next := machine.find_state(way.to_state) if way and way.event == SCMachineTransition.finished_event() else null
-			if next and not states.has(next):
-				# Those that only wait do something, too.
-				to_do += next.actions if next.actions else [null]
-				states.append(next)
-	return to_do
+			if next and not all.has(next):
+				all.append(next)
+	return all
 
 
 static func _is_begun(letters: Dictionary, state: StringName, action: int) -> bool:

@@ -27,39 +27,41 @@ var waits := false
 var leads_on_by_itself := false
 # Whether the player can pause there, as in a game. A page that only ends a pause is none.
 var pauses := false
-# Whether its title lies over the game: a panel that is seen as the scene begins, from which games are loaded, and that is hidden then.
+# Whether its title lies over the game; see tallowmere_way_in.gd.
 var has_title := false
 # The files of the scenes to which its ways lead. As keys.
 var ways := {}
-# How many levels those are, as far as two. -1 until somebody has looked; see tallowmere_way_in.gd.
+# How many levels those are, as far as two. -1 until somebody has looked.
 var levels := -1
 # What it tells machines elsewhere. As keys.
 var told := {}
 
 # The events by which actions say how they ended. As keys.
-var _ends := {SCMachineTransition.finished_event(): true}
+var ends := {SCMachineTransition.finished_event(): true}
 var _heard := {}
 var _is_of_menus := false
 
 
 static func of(scene: Node) -> RefCounted:
 	var purpose = new()
-	var players := Doorway.players_in(scene)
-	purpose.has_players = players.any(_takes_part.bind(scene))
-	# What those do who only stand there is about the game.
-	var machines := (([scene] if scene is SCMachine else []) + scene.find_children("*", "SCMachine", true, false)).filter(
-			func(machine): return not players.any(func(each): return each.is_ancestor_of(machine)))
+	purpose.has_players = are_players_in(scene)
 	# Most machines share their template with others.
 	var known := {}
-	for machine in machines:
+	for machine in machines_in(scene):
 		if not (machine.template and known.has(machine.template)):
 			known[machine.template] = true
-			purpose._add(_of_machine(machine))
+			purpose._add(of_machine(machine))
 	for event in purpose._heard:
 		purpose.told.erase(event)
 	purpose._add_what_is_told(scene)
-	purpose.has_title = purpose.loads and _has_title_over_game(machines)
 	return purpose
+
+
+# What those do who only stand there is about the game.
+static func machines_in(scene: Node) -> Array:
+	var players := Doorway.players_in(scene)
+	return (([scene] if scene is SCMachine else []) + scene.find_children("*", "SCMachine", true, false)).filter(func(machine):
+		return not players.any(func(each): return each.is_ancestor_of(machine)))
 
 
 # Of a scene that isn't running.
@@ -74,37 +76,38 @@ static func in_file(file: String) -> RefCounted:
 
 
 func _add_what_is_told(scene: Node) -> void:
-	var outside := SCMachine.machines_in_the_scene().filter(_is_outside.bind(scene)) if told else []
+	var outside := machines_outside(scene) if told else []
 	var events := told.keys()
 	# They may tell others in turn.
 	for event in events:
 		for machine in outside:
-			var done := of_actions(_done_when_told(machine, event))
+			var done := of_actions(done_when_told(machine, event))
 			_add(done)
 			events.append_array(done.told.keys().filter(func(other): return not events.has(other)))
 
 
-static func _is_outside(machine: SCMachine, scene: Node) -> bool:
-	var running := machine.get_tree().current_scene
-	return not [scene, running].any(func(each): return each and (each == machine or each.is_ancestor_of(machine)))
+# Such as those of autoloads.
+static func machines_outside(scene: Node) -> Array:
+	return Array(SCMachine.machines_in_the_scene()).filter(func(machine):
+		return not [scene, machine.get_tree().current_scene].any(func(each): return each and (each == machine or each.is_ancestor_of(machine))))
 
 
 # All that the machine does until it waits for something again.
-static func _done_when_told(machine: SCMachine, event: StringName) -> Array:
-	var waiting := machine.all_states().filter(func(state): return _next(state, [event]))
+static func done_when_told(machine: SCMachine, event: StringName) -> Array:
+	var waiting := machine.all_states().filter(func(state): return states_behind(state, [event]))
 	var doing := []
-	waiting.map(func(state): doing.append_array(_next(state, [event])))
+	waiting.map(func(state): doing.append_array(states_behind(state, [event])))
 	var actions := []
 	for name in doing:
 		var state := machine.find_state(name)
 		if state and not waiting.has(state):
 			actions += state.actions
-			var ends: Array = of_actions(state.actions)._ends.keys()
-			doing.append_array(_next(state, ends).filter(func(other): return not doing.has(other)))
+			var ends: Array = of_actions(state.actions).ends.keys()
+			doing.append_array(states_behind(state, ends).filter(func(other): return not doing.has(other)))
 	return actions
 
 
-static func _next(state: SCMachineState, events: Array) -> Array:
+static func states_behind(state: SCMachineState, events: Array) -> Array:
 	return state.transitions.filter(func(each): return each and events.has(each.event)).map(func(each): return each.to_state)
 
 
@@ -129,7 +132,7 @@ static func _takes_part(node: Node, scene: Node) -> bool:
 	return false
 
 
-static func _of_machine(machine: SCMachine) -> RefCounted:
+static func of_machine(machine: SCMachine) -> RefCounted:
 	var actions := []
 	var heard := {}
 	for state in machine.all_states():
@@ -138,7 +141,7 @@ static func _of_machine(machine: SCMachine) -> RefCounted:
 			heard[transition.event] = true
 	var purpose := of_actions(actions)
 	purpose._heard = heard
-	purpose.waits = heard.keys().any(func(event): return not purpose._ends.has(event) and not event in NOT_BY_PLAYERS)
+	purpose.waits = heard.keys().any(func(event): return not purpose.ends.has(event) and not event in NOT_BY_PLAYERS)
 	purpose.looks = purpose.loads and not purpose.waits
 	purpose.leads_on_by_itself = purpose.ways and not purpose.waits
 	purpose.is_played_with = purpose.waits and not (purpose.ways or purpose.told or purpose._is_of_menus)
@@ -155,7 +158,7 @@ func _add(other: RefCounted) -> void:
 
 func _note(action: SCMachineAction) -> void:
 	if action is SCChangeSceneAction:
-		_ends[action.failed_event] = true
+		ends[action.failed_event] = true
 		var file := _file_of(action)
 		if file and action.go_to == SCChangeSceneAction.ANOTHER_SCENE:
 			ways[file] = true
@@ -163,7 +166,7 @@ func _note(action: SCMachineAction) -> void:
 		ways[QUITS] = true
 	elif action is SCSaveGameAction:
 		_is_of_menus = true
-		_ends.merge({action.worked_event: true, action.failed_event: true})
+		ends.merge({action.worked_event: true, action.failed_event: true})
 		saves = saves or action.what == SCSaveGameAction.SAVE_THE_SCENE
 		loads = loads or action.what == SCSaveGameAction.LOAD_THE_SCENE
 	elif action is SCPauseGameAction:
@@ -181,89 +184,6 @@ static func _file_of(action: SCChangeSceneAction) -> String:
 	if action.path_variable or action.from_variables.has("scene_path"):
 		return SOMEWHERE
 	return action.scene.resource_path if action.scene else ResourceUID.ensure_path(action.scene_path)
-
-
-# ---- A title over the game ----
-
-# One that pauses the game as it is opened later is none. But a title is shown again behind its options.
-static func _has_title_over_game(machines: Array) -> bool:
-	# Panel -> whether it is seen as the scene begins; whether it pauses the game later; the machines that show or hide it.
-	var at_first := {}
-	var later := {}
-	var changed_by := {}
-	# Most machines share their template with others.
-	var changes_in := {}
-	for machine in machines:
-		if not changes_in.has(machine.template):
-			changes_in[machine.template] = _shown_or_hidden_by(machine)
-		var first := _at_first(machine) if changes_in[machine.template] else []
-		for change in changes_in[machine.template]:
-			var state: SCMachineState = change[0]
-			var panel: Node = machine.get_node_or_null(change[1]) if change[1] else machine.get_parent()
-			if not _holds_buttons(panel):
-				continue
-			changed_by.get_or_add(panel, []).append(machine)
-			if first.has(state):
-				at_first[panel] = change[2] == SCSetVisibleAction.SHOW
-			else:
-				later[panel] = later.get(panel, false) or (change[2] != SCSetVisibleAction.HIDE and of_actions(state.actions).pauses)
-	return later.keys().any(func(panel):
-		return (not later[panel] and at_first.get(panel, panel.visible)
-				and (machines.any(_loads_from.bind(panel, machines)) or changed_by[panel].any(_loads_from_first_state))))
-
-
-# Rows of a state, the path of the node that it shows or hides, and which of both it does, as in Set Visible.
-static func _shown_or_hidden_by(machine: SCMachine) -> Array:
-	var changes := []
-	for state in machine.all_states():
-		for action in state.actions:
-			if not action or action.disabled:
-				continue
-			if action is SCSetVisibleAction:
-				changes.append([state, action.node_path, action.what])
-			elif action is SCQueueFreeAction and not action.group:
-				changes.append([state, action.node_path, SCSetVisibleAction.HIDE])
-			elif action is SCSetPropertyAction and action.property == "visible":
-				changes.append([state, action.node_path, SCSetVisibleAction.SHOW if action.value else SCSetVisibleAction.HIDE])
-	return changes
-
-
-# In a 2D game, the buttons may lie below a Node2D. The scene may not be there yet.
-static func _holds_buttons(node: Node) -> bool:
-	return node is Control or node is CanvasLayer or (node is Node2D and not node.find_children("*", "BaseButton", true, false).is_empty())
-
-
-# What it does as the scene begins, until it waits for somebody, or for longer than a logo is shown.
-static func _at_first(machine: SCMachine) -> Array:
-	const LOGO_SECONDS := 5.0
-	var states := [machine.template.initial_state] if machine.template and machine.template.initial_state else []
-	for state in states:
-		if not state.actions.any(func(action): return action is SCWaitAction and action.seconds > LOGO_SECONDS):
-			for name in _next(state, of_actions(state.actions)._ends.keys()):
-				var next := machine.find_state(name)
-				if next and not states.has(next):
-					states.append(next)
-		states.append_array(state.inner_starts().filter(is_instance_valid))
-	return states
-
-
-# With a machine below its "Continue", which may have others do it.
-static func _loads_from(machine: SCMachine, panel: Node, machines: Array) -> bool:
-	if not panel.is_ancestor_of(machine):
-		return false
-	var purpose := _of_machine(machine)
-	return purpose.loads or purpose.told.keys().any(func(event):
-		return (machines + Array(SCMachine.machines_in_the_scene())).any(_loads_when_told.bind(event)))
-
-
-# With one machine for all of the menu, which hears of its buttons.
-static func _loads_from_first_state(machine: SCMachine) -> bool:
-	return _at_first(machine).any(func(state):
-		return state.transitions.any(func(way): return way and _loads_when_told(machine, way.event)))
-
-
-static func _loads_when_told(machine: SCMachine, event: StringName) -> bool:
-	return of_actions(_done_when_told(machine, event)).loads
 
 
 # ---- What that means ----

@@ -382,7 +382,7 @@ func _have_back_what_it_took(machine: SCMachine, notes: Dictionary) -> void:
 	# Node -> property -> value.
 	var before := {}
 	for action in SceneMachines.done_until(machine, then):
-		for node in _changed_by(machine, action):
+		for node in _changed_by(machine, action).filter(func(each): return not _is_used_with(machine, each)):
 			before.get_or_add(node, {}).merge(_made_so_by(action), true)
 	for action in SceneMachines.done_since(machine, then):
 		for node in _changed_by(machine, action):
@@ -397,9 +397,18 @@ func _have_back_what_it_took(machine: SCMachine, notes: Dictionary) -> void:
 					properties.erase(property)
 
 
+# What the machine is on was there, or nobody could have touched it. It may have hidden itself at first, until somebody else has shown it:
+# a trophy that a boss leaves.
+func _is_used_with(machine: SCMachine, node: Node) -> bool:
+	var thing := machine.get_parent()
+	return (thing == node or thing.is_ancestor_of(node)) and thing != _scene and not Doorway.players_in(_scene).any(thing.is_ancestor_of)
+
+
 static func _changed_by(machine: SCMachine, action: SCMachineAction) -> Array:
 	var node := SceneMenus.node_of(machine, action)
-	return SCSetCollisionAction.all_shapes_in(node) if node and action is SCSetCollisionAction else [node]
+	if not node:
+		return []
+	return SCSetCollisionAction.all_shapes_in(node) if action is SCSetCollisionAction else [node]
 
 
 # As far as the action alone tells, and it is one of those above.

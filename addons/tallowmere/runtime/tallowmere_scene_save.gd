@@ -167,12 +167,17 @@ static func _are_players_beaten(scene: Node) -> bool:
 # A pit may only set the health to 0. Then nobody else hears of the fall, but the player's own machine leads on all the same.
 static func _is_ending_the_game(machine: SCMachine, beaten: Array) -> bool:
 	var is_his := beaten.any(func(player): return player.is_ancestor_of(machine))
-	if not (is_his or Visit.now.has_just_fallen()):
+	if not (is_his or Visit.now.has_just_fallen() or _goes_on_since_fall(machine)):
 		return false
 	if Visit.now.doing_at_fall.get(machine.get_instance_id()) == machine.active_states():
 		return false
 	var purpose := ScenePurpose.of_actions(SceneMachines.still_to_do(machine))
 	return purpose.loads or (purpose.ways and is_his)
+
+
+static func _goes_on_since_fall(machine: SCMachine) -> bool:
+	var ahead := SceneMachines.ahead_of(machine, Visit.now.begun_at_fall.get(machine.get_instance_id(), []))
+	return machine.active_states().any(ahead.has)
 
 
 # Some goals free the hero before they lead on. In the loaded game, they would wait for him in vain.

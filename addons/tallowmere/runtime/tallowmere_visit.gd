@@ -26,8 +26,10 @@ var had_players := false
 var went_beaten := {}
 # The moments after a player was beaten, in which the game may be about to be loaded for that.
 var fall: SceneTreeTimer
-# What machines were doing until then, by their ids: those who go on with it don't lead out because of the fall.
+# What machines were doing until then, by their ids: those who go on with it don't lead out because of the fall. And what they have begun
+# in these moments: somebody may have longer to help him up.
 var doing_at_fall := {}
+var begun_at_fall := {}
 # The first moments after a player has arrived.
 var arrival: SceneTreeTimer
 # The machine that has loaded a game into the scene in this frame, until it is back where it was saved.
@@ -68,9 +70,17 @@ func note_gone(player: Node, is_beaten: bool) -> void:
 func note_fall(tree: SceneTree) -> void:
 	if not has_just_fallen():
 		doing_at_fall.clear()
+		begun_at_fall.clear()
 	fall = tree.create_timer(FALL_SECONDS, false)
+	fall.timeout.connect(_note_begun)
 	for machine in SCMachine.machines_in_the_scene():
 		doing_at_fall.get_or_add(machine.get_instance_id(), machine.active_states())
+
+
+func _note_begun() -> void:
+	for machine in SCMachine.machines_in_the_scene() if not has_just_fallen() else []:
+		if doing_at_fall.get(machine.get_instance_id()) != machine.active_states():
+			begun_at_fall[machine.get_instance_id()] = machine.active_states()
 
 
 func has_just_fallen() -> bool:

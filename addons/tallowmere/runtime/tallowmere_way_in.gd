@@ -7,6 +7,7 @@ extends RefCounted
 
 const SceneFile := preload("tallowmere_scene_file.gd")
 const ScenePurpose := preload("tallowmere_scene_purpose.gd")
+const SceneTitle := preload("tallowmere_scene_title.gd")
 const Visit := preload("tallowmere_visit.gd")
 
 # File -> purpose, in the order in which they lead on, without rounds.
@@ -24,7 +25,9 @@ static func lead_to(scene: Node) -> void:
 		return
 	while _pages.has(file):
 		_pages.erase(_pages.keys().back())
-	if _is_before_game(page):
+	var title := SceneTitle.of(scene) if page.loads else SceneTitle.new()
+	page.has_title = title.lies_over_game
+	if _is_before_game(page, title):
 		_pages[file] = page
 		return
 	# What leads into the game by itself may do so again later, such as a film.
@@ -34,14 +37,16 @@ static func lead_to(scene: Node) -> void:
 
 # Nobody plays there, and nothing is saved. But a film may have the hero in it. The title may show him, too, or be a panel in the first
 # level; and like a page of slots, it may save a new game at once.
-static func _is_before_game(page: ScenePurpose) -> bool:
+static func _is_before_game(page: ScenePurpose, title: SceneTitle) -> bool:
 	var before := _pages.keys()
 	if not page.saves and (not page.has_players or page.is_passed_by()):
 		return true
 	if _could_load(before):
 		return false
 	if page.has_players:
-		return page.loads and not page.leads_to(before) and (page.has_title or not (page.saves or page.pauses or page.looks))
+		var is_first := before.all(func(file): return not _pages[file].waits)
+		return (page.loads and not page.leads_to(before)
+				and (title.lies_over_game or (is_first and title.offers_games) or not (page.saves or page.pauses or page.looks)))
 	var only_leads_back: bool = page.ways and page.ways.keys().all(func(way): return way in before)
 	return not only_leads_back and (page.loads or not _could_choose(before))
 
