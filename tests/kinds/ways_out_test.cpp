@@ -378,10 +378,12 @@ TEST_F(WaysOutTest, AfterASaveTheSceneBeginsAnewForMoreOrForItsTitle) {
 	const Ref<Resource> hides = make("SCSetVisibleAction", {{"node_path", panel_path}, {"what", 1}}),
 						shows = make("SCSetVisibleAction", {{"node_path", panel_path}});
 	const Array again = Array::make(saves, make(CHANGE, {{"go_to", 1}})),
-				loading = Array::make(make(SAVING, {{"what", LOAD_THE_SCENE}}));
+				loading = Array::make(make(SAVING, {{"what", LOAD_THE_SCENE}})),
+				listens = Array::make(
+						make("SCEventOnInputAction", {{"input_action", "Key: C"}, {"event_name", "continue"}}));
+	const Ref<Resource> continues = transition("continue", "Loading");
 	const auto title = [&](const char *p_hides, const Settings &p_settings, const Array &p_listens = Array()) {
-		return Array::make(
-				state("Title", p_listens, Array::make(transition("new", "Playing"), transition("continue", "Loading"))),
+		return Array::make(state("Title", p_listens, Array::make(transition("new", "Playing"), continues)),
 				state("Playing", Array::make(make(p_hides, p_settings)), Array::make(transition("leave", "Leaving"))),
 				state("Leaving", again), state("Loading", loading));
 	};
@@ -402,11 +404,13 @@ TEST_F(WaysOutTest, AfterASaveTheSceneBeginsAnewForMoreOrForItsTitle) {
 					title("SCPlayAnimationAction",
 							{{"player_path", NodePath("../../Clips")}, {"animation_name", "leave"}}),
 					plays_and_continues},
-			{"a picture, and keys",
-					title("SCQueueFreeAction", {{"node_path", panel_path}},
-							Array::make(make(
-									"SCEventOnInputAction", {{"input_action", "Key: C"}, {"event_name", "continue"}}))),
+			{"a picture, and keys", title("SCQueueFreeAction", {{"node_path", panel_path}}, listens),
 					plays_and_continues, "Sprite2D"},
+			{"a gate, and a key that loads at any time",
+					Array::make(state("Playing", listens, Array::make(transition("open", "Opened"), continues)),
+							state("Opened", Array::make(hides), Array::make(transition("win", "Won"), continues)),
+							state("Won", again), state("Loading", loading)),
+					{"open", "win", "continue"}, "Sprite2D"},
 			{"a pause menu",
 					Array::make(state("Playing", Array::make(hides),
 										Array::make(transition("win", "Won"), transition("pause", "Paused"))),

@@ -16,8 +16,8 @@ var _loading: Array
 var _around_menus := {}
 # Node -> whether it is seen as the scene begins, if machines see to that.
 var _seen_at_first := {}
-# What is shown and hidden later -> the machines that do so.
-var _changed_by := {}
+# What is shown and hidden later -> rows of the design and the state that do so.
+var _changed_in := {}
 # What pauses the game as it is opened. As keys.
 var _menus := {}
 
@@ -32,10 +32,14 @@ class Design:
 	var purpose: ScenePurpose
 	# Whether it loads games, or has others do it.
 	var loads := false
-	# What leads there from the beginning: any event; one that comes by a key; and the paths of buttons.
-	var loads_at_first := false
+	# The events that lead there from the beginning; whether one comes by a key; and the paths of buttons.
+	var loading_events := []
 	var loads_by_key := false
 	var loading_buttons := []
+
+	# A game that is loaded by the same key later, too, has begun already.
+	func offers_no_more_in(state: SCMachineState) -> bool:
+		return loading_events and not state.transitions.any(func(way): return way and loading_events.has(way.event))
 
 
 static func of(scene: Node) -> RefCounted:
@@ -61,7 +65,7 @@ func _look_round(scene: Node) -> void:
 	machines.map(_note_changes)
 	offers_games = (_loading.any(func(node): return node is Control and _is_seen(node))
 			and not saving.any(func(machine): return _is_seen(machine.get_parent())))
-	lies_over_game = _changed_by.keys().any(_is_title)
+	lies_over_game = _changed_in.keys().any(_is_title)
 
 
 func _loading_things(machines: Array) -> Array:
@@ -96,11 +100,11 @@ func _is_seen(node: Node) -> bool:
 func _is_title(panel: Node) -> bool:
 	if not _is_seen(panel):
 		return false
-	var designs: Array = _changed_by[panel].map(func(machine): return _designs[machine.template])
-	if designs.any(func(design): return design.loads_by_key):
+	var begins_game: Array = _changed_in[panel].filter(func(change): return change[0].offers_no_more_in(change[1]))
+	if begins_game.any(func(change): return change[0].loads_by_key):
 		return true
 	var has_buttons: bool = panel is Control or panel is CanvasLayer or panel.find_children("*", "BaseButton", true, false)
-	return has_buttons and (designs.any(func(design): return design.loads_at_first)
+	return has_buttons and (begins_game
 			or _loading.any(func(thing): return panel == thing or panel.is_ancestor_of(thing)))
 
 
@@ -118,7 +122,7 @@ static func _design_of(machine: SCMachine) -> Design:
 				design.changes.append([state, action, change])
 	for state in design.at_first:
 		for way in state.transitions.filter(func(each): return each and _loads_when_told(machine, each.event)):
-			design.loads_at_first = true
+			design.loading_events.append(way.event)
 			for action in state.actions.filter(func(each): return each and way.event in each.events_sent()):
 				design.loads_by_key = design.loads_by_key or action is SCEventOnInputAction
 				if action is SCEventOnSignalAction:
@@ -161,9 +165,9 @@ static func _change_by(action: SCMachineAction) -> int:
 func _note_changes(machine: SCMachine) -> void:
 	var design: Design = _designs[machine.template]
 	for change in design.changes:
-		for node in _changed_nodes(machine, change[1], design.loads_at_first):
+		for node in _changed_nodes(machine, change[1], not design.loading_events.is_empty()):
 			if not design.at_first.has(change[0]):
-				_changed_by.get_or_add(node, []).append(machine)
+				_changed_in.get_or_add(node, []).append([design, change[0]])
 				if change[2] != SCSetVisibleAction.HIDE and ScenePurpose.of_actions(change[0].actions).pauses:
 					_menus[node] = true
 			elif change[2] != SCSetVisibleAction.TOGGLE:
