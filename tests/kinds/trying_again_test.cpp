@@ -204,6 +204,7 @@ TEST_F(TryingAgainTest, WhoseDeathEndsTheGameForAllIsSavedAlive) {
 		bool ends_for_all, is_player = true;
 		const char *notices = "DIED";
 		double saved_after = 0.1;
+		int harm = 99;
 	} cases[] = {
 			{"he loads himself", Array::make(dead(Array::make(waits(0.2)), once_over("Again")), again), Array(), true},
 			{"he sees it by his health", Array::make(dead(Array::make(waits(0.2)), once_over("Again")), again), Array(),
@@ -224,6 +225,15 @@ TEST_F(TryingAgainTest, WhoseDeathEndsTheGameForAllIsSavedAlive) {
 					Array::make(plays, state("Lost", Array::make(waits(11)), once_over("Hurry")),
 							state("Hurry", Array::make(waits(4)), once_over("Loading")), loading),
 					true, true, "DIED", 12},
+			{"the pit that hurts him loads it", Array::make(dead(Array())),
+					Array::make(state("Playing", Array(), Array::make(transition("limit", "Pit"))),
+							state("Pit",
+									Array::make(make("SCHurtAction",
+														{{"target_path", NodePath("../../Ann")}, {"damage", 99}}),
+											waits(2)),
+									once_over("Loading")),
+							loading),
+					true, true, "DIED", 0.1, 0},
 			{"a time limit begins later", Array::make(dead(Array::make(tells("lost")))),
 					Array::make(plays, state("Lost", Array(), Array::make(transition("limit", "Hurry"))),
 							state("Hurry", Array::make(waits(300)), once_over("Loading")), loading),
@@ -242,7 +252,7 @@ TEST_F(TryingAgainTest, WhoseDeathEndsTheGameForAllIsSavedAlive) {
 							state("Again", Array::make(make(CHANGE, {{"scene_path", TITLE}})))),
 					Array(), false, false},
 	};
-	for (const auto &[how, death, judge, ends_for_all, is_player, notices, saved_after] : cases) {
+	for (const auto &[how, death, judge, ends_for_all, is_player, notices, saved_after, harm] : cases) {
 		SCOPED_TRACE(how);
 		Array states = death.duplicate();
 		states.push_front(state("Standing", Array::make(looks_at_health), Array::make(transition(notices, "Dead"))));
@@ -264,7 +274,7 @@ TEST_F(TryingAgainTest, WhoseDeathEndsTheGameForAllIsSavedAlive) {
 		enter(top);
 		save();
 		in_scene("Ann")->set("position", Vector2(9, 9));
-		in_scene("Ann/Box")->call("take_hit", 99);
+		in_scene("Ann/Box")->call("take_hit", harm);
 		run(saved_after);
 		if (!judge.is_empty()) {
 			send("Judge", "limit");

@@ -404,6 +404,13 @@ TEST_F(WaysOutTest, AfterASaveTheSceneBeginsAnewForMoreOrForItsTitle) {
 					title("SCPlayAnimationAction",
 							{{"player_path", NodePath("../../Clips")}, {"animation_name", "leave"}}),
 					plays_and_continues},
+			{"a page of slots",
+					Array::make(state("Title", Array(),
+										Array::make(transition("new", "Playing"), transition("slots", "Slots"))),
+							state("Slots", Array(), Array::make(continues)),
+							state("Playing", Array::make(hides), Array::make(transition("leave", "Leaving"))),
+							state("Leaving", again), state("Loading", loading)),
+					{"new", "leave", "slots", "continue"}},
 			{"a picture, and keys", title("SCQueueFreeAction", {{"node_path", panel_path}}, listens),
 					plays_and_continues, "Sprite2D"},
 			{"a gate, and a key that loads at any time",
@@ -483,34 +490,49 @@ TEST_F(WaysOutTest, TheTitleMayHaveTheHeroInItAndAPauseMenu) {
 	EXPECT_EQ(running(), "Level");
 }
 
-// Behind its options, it is shown again. The pause menu loads games with the same design.
+// Behind its options, it is shown again. "Continue" may open a page of slots. The pause menu loads games with the same design.
 TEST_F(WaysOutTest, ATitleOverTheGameMayHaveAMachineForEachOfItsButtons) {
-	const auto shows_panel = [](bool p_on) {
-		return make("SCSetVisibleAction", {{"node_path", NodePath("../../../Panel")}, {"what", p_on ? 0 : 1}});
+	const auto shows = [](const char *p_panel, bool p_on = true) {
+		return make(
+				"SCSetVisibleAction", {{"node_path", NodePath(String("../../../") + p_panel)}, {"what", p_on ? 0 : 1}});
 	};
-	const auto once_pressed = [&](const Array &p_does, const char *p_then = nullptr) {
-		return design(Array::make(state("Ready", Array(), Array::make(transition("press", "1"))),
-				state("1", p_does, p_then ? Array::make(transition("press", p_then)) : Array()),
-				state("2", Array::make(shows_panel(true)), on_finished("Ready"))));
+	const auto once_pressed = [&](const Array &p_does, bool p_shows_again = false) {
+		Array states = Array::make(state("Ready", Array(), Array::make(transition("press", "1"))),
+				state("1", p_does, p_shows_again ? Array::make(transition("press", "2")) : Array()));
+		if (p_shows_again) {
+			states.push_back(state("2", Array::make(shows("Panel")), on_finished("Ready")));
+		}
+		return design(states);
 	};
-	const Ref<Resource> loading = once_pressed(Array::make(make(SAVING, {{"what", LOAD_THE_SCENE}})));
-	Node *top = put("Level");
-	put("Load", top, Vector2(), loading);
-	put("Leave", top, Vector2(), once_pressed(Array::make(saves, make(CHANGE, {{"go_to", 1}}))));
-	Control *panel = memnew(Control);
-	panel->set_name("Panel");
-	top->add_child(panel);
-	put("New", panel, Vector2(), once_pressed(Array::make(shows_panel(false))));
-	put("Options", panel, Vector2(), once_pressed(Array::make(shows_panel(false)), "2"));
-	put("Continue", panel, Vector2(), loading);
-	std::erase_if(files, [](const Ref<PackedScene> &each) { return each->get_path() == LEVEL; });
-	file(LEVEL, top);
-	begin_at(LEVEL);
-	for (const char *button : {"Panel/New", "Leave", "Panel/Continue"}) {
-		send(button, "press");
-		run(0.2);
+	const Ref<Resource> loading = once_pressed(Array::make(make(SAVING, {{"what", LOAD_THE_SCENE}}))),
+						leaving = once_pressed(Array::make(saves, make(CHANGE, {{"go_to", 1}})));
+	for (const bool has_slots : {false, true}) {
+		SCOPED_TRACE(has_slots ? "a page of slots" : "one game");
+		Node *top = put("Level");
+		put("Load", top, Vector2(), loading);
+		put("Leave", top, Vector2(), leaving);
+		for (const char *name : {"Panel", "Slots"}) {
+			Control *panel = memnew(Control);
+			panel->set_name(name);
+			panel->set_visible(String(name) == "Panel");
+			top->add_child(panel);
+		}
+		Node *panel = top->get_node<Node>("Panel");
+		put("New", panel, Vector2(), once_pressed(Array::make(shows("Panel", false))));
+		put("Options", panel, Vector2(), once_pressed(Array::make(shows("Panel", false)), true));
+		put("Continue", panel, Vector2(), has_slots ? once_pressed(Array::make(shows("Slots"))) : loading);
+		put("One", top->get_node<Node>("Slots"), Vector2(), loading);
+		std::erase_if(files, [](const Ref<PackedScene> &each) { return each->get_path() == LEVEL; });
+		file(LEVEL, top);
+		begin_at(LEVEL);
+		for (const char *button : {"Panel/New", "Leave", "Panel/Continue", has_slots ? "Slots/One" : nullptr}) {
+			if (button) {
+				send(button, "press");
+				run(0.2);
+			}
+		}
+		EXPECT_FALSE(is_seen("Panel"));
 	}
-	EXPECT_FALSE(is_seen("Panel"));
 }
 
 // The story has gone on since: told anew, it would pay once more.

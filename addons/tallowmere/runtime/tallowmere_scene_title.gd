@@ -18,6 +18,8 @@ var _around_menus := {}
 var _seen_at_first := {}
 # What is shown and hidden later -> rows of the design and the state that do so.
 var _changed_in := {}
+# What is opened later -> the things whose machines do so. As keys.
+var _opened_by := {}
 # What pauses the game as it is opened. As keys.
 var _menus := {}
 
@@ -58,14 +60,25 @@ func _look_round(scene: Node) -> void:
 		design.loads = design.purpose.loads or design.purpose.told.keys().any(func(event): return others.any(_loads_when_told.bind(event)))
 	_loading = _loading_things(machines)
 	var saving := machines.filter(_saves_in_game)
-	for node in _loading + saving + [scene]:
-		while node and not _around_menus.has(node):
-			_around_menus[node] = true
-			node = node.get_parent()
+	_note_around(_loading + saving + [scene])
 	machines.map(_note_changes)
+	# A page of slots may be opened first.
+	var openers := _openers()
+	while openers:
+		_loading += openers
+		_note_around(openers)
+		machines.map(_note_changes)
+		openers = _openers()
 	offers_games = (_loading.any(func(node): return node is Control and _is_seen(node))
 			and not saving.any(func(machine): return _is_seen(machine.get_parent())))
 	lies_over_game = _changed_in.keys().any(_is_title)
+
+
+func _note_around(nodes: Array) -> void:
+	for node in nodes:
+		while node and not _around_menus.has(node):
+			_around_menus[node] = true
+			node = node.get_parent()
 
 
 func _loading_things(machines: Array) -> Array:
@@ -76,6 +89,19 @@ func _loading_things(machines: Array) -> Array:
 			things.append(machine.get_parent())
 		things += design.loading_buttons.map(machine.get_node_or_null).filter(is_instance_valid)
 	return things
+
+
+# What opens a panel from which games are loaded, and isn't known for that yet.
+func _openers() -> Array:
+	var openers := []
+	for panel in _opened_by:
+		if not _menus.has(panel) and _loads_from(panel):
+			openers += _opened_by[panel].keys().filter(func(thing): return not _loading.has(thing))
+	return openers
+
+
+func _loads_from(panel: Node) -> bool:
+	return _loading.any(func(thing): return panel == thing or panel.is_ancestor_of(thing))
 
 
 static func _loads_when_told(machine: SCMachine, event: StringName) -> bool:
@@ -104,8 +130,7 @@ func _is_title(panel: Node) -> bool:
 	if begins_game.any(func(change): return change[0].loads_by_key):
 		return true
 	var has_buttons: bool = panel is Control or panel is CanvasLayer or panel.find_children("*", "BaseButton", true, false)
-	return has_buttons and (begins_game
-			or _loading.any(func(thing): return panel == thing or panel.is_ancestor_of(thing)))
+	return has_buttons and (begins_game or _loads_from(panel))
 
 
 # ---- What a design says ----
@@ -121,13 +146,27 @@ static func _design_of(machine: SCMachine) -> Design:
 			if change >= 0:
 				design.changes.append([state, action, change])
 	for state in design.at_first:
-		for way in state.transitions.filter(func(each): return each and _loads_when_told(machine, each.event)):
+		for way in state.transitions.filter(func(each): return each and _leads_to_load(machine, each, design.at_first)):
 			design.loading_events.append(way.event)
 			for action in state.actions.filter(func(each): return each and way.event in each.events_sent()):
 				design.loads_by_key = design.loads_by_key or action is SCEventOnInputAction
 				if action is SCEventOnSignalAction:
 					design.loading_buttons.append(action.node_path)
 	return design
+
+
+# Also by way of a page of slots, but not of a pause.
+static func _leads_to_load(machine: SCMachine, way: SCMachineTransition, at_first: Array) -> bool:
+	var states := [machine.find_state(way.to_state)]
+	for state in states:
+		var purpose := ScenePurpose.of_actions(state.actions) if state and not at_first.has(state) else null
+		if purpose and purpose.loads:
+			return true
+		if purpose and not purpose.pauses:
+			for next in state.transitions.filter(is_instance_valid).map(func(each): return machine.find_state(each.to_state)):
+				if not states.has(next):
+					states.append(next)
+	return false
 
 
 # Until it waits for somebody, or for longer than a logo is shown.
@@ -168,8 +207,10 @@ func _note_changes(machine: SCMachine) -> void:
 		for node in _changed_nodes(machine, change[1], not design.loading_events.is_empty()):
 			if not design.at_first.has(change[0]):
 				_changed_in.get_or_add(node, []).append([design, change[0]])
-				if change[2] != SCSetVisibleAction.HIDE and ScenePurpose.of_actions(change[0].actions).pauses:
-					_menus[node] = true
+				if change[2] != SCSetVisibleAction.HIDE:
+					_opened_by.get_or_add(node, {})[machine.get_parent()] = true
+					if ScenePurpose.of_actions(change[0].actions).pauses:
+						_menus[node] = true
 			elif change[2] != SCSetVisibleAction.TOGGLE:
 				_seen_at_first[node] = change[2] == SCSetVisibleAction.SHOW
 

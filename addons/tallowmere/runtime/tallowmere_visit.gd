@@ -66,15 +66,17 @@ func note_gone(player: Node, is_beaten: bool) -> void:
 		went_beaten[player.is_in_group(&"player")] = is_beaten
 
 
-# Another one may fall in these moments, and the game is still about to be loaded for the first.
+# Another one may fall in these moments, and the game is still about to be loaded for the first. What a machine has only just begun may be
+# the pit that hurts him, and waits for that.
 func note_fall(tree: SceneTree) -> void:
 	if not has_just_fallen():
 		doing_at_fall.clear()
 		begun_at_fall.clear()
+		for machine in SCMachine.machines_in_the_scene():
+			if not is_zero_approx(machine.state_time()):
+				doing_at_fall[machine.get_instance_id()] = machine.active_states()
 	fall = tree.create_timer(FALL_SECONDS, false)
 	fall.timeout.connect(_note_begun)
-	for machine in SCMachine.machines_in_the_scene():
-		doing_at_fall.get_or_add(machine.get_instance_id(), machine.active_states())
 
 
 func _note_begun() -> void:
