@@ -86,9 +86,14 @@ func _loading_things(machines: Array) -> Array:
 	for machine in machines:
 		var design: Design = _designs[machine.template]
 		if design.loads:
-			things.append(machine.get_parent())
+			things.append(_thing_with(machine))
 		things += design.loading_buttons.map(machine.get_node_or_null).filter(is_instance_valid)
 	return things
+
+
+# A machine may be the whole scene.
+static func _thing_with(machine: SCMachine) -> Node:
+	return machine.get_parent() if machine.get_parent() else machine
 
 
 # What opens a panel from which games are loaded, and isn't known for that yet.
@@ -208,7 +213,7 @@ func _note_changes(machine: SCMachine) -> void:
 			if not design.at_first.has(change[0]):
 				_changed_in.get_or_add(node, []).append([design, change[0]])
 				if change[2] != SCSetVisibleAction.HIDE:
-					_opened_by.get_or_add(node, {})[machine.get_parent()] = true
+					_opened_by.get_or_add(node, {})[_thing_with(machine)] = true
 					if ScenePurpose.of_actions(change[0].actions).pauses:
 						_menus[node] = true
 			elif change[2] != SCSetVisibleAction.TOGGLE:
