@@ -15,6 +15,7 @@
 #   tallowmere_way_in.gd          which scenes lie before the game, such as the title
 #   tallowmere_way_out.gd         where a saved game goes on whose saver has led out of the scene
 #   tallowmere_scene_purpose.gd   what a scene is there for: the game, a page between two scenes, loading
+#   tallowmere_scene_title.gd     whether the title is in it, too
 #   tallowmere_carry_over.gd      how travellers are packed
 #
 # The record of a scene:
