@@ -377,7 +377,8 @@ TEST_F(WaysOutTest, AfterASaveTheSceneBeginsAnewForMoreOrForItsTitle) {
 	const NodePath panel_path("../../Panel");
 	const Ref<Resource> hides = make("SCSetVisibleAction", {{"node_path", panel_path}, {"what", 1}}),
 						shows = make("SCSetVisibleAction", {{"node_path", panel_path}});
-	const Array again = Array::make(saves, make(CHANGE, {{"go_to", 1}})),
+	const Ref<Resource> begins_anew = make(CHANGE, {{"go_to", 1}, {"put_globals_back", false}});
+	const Array again = Array::make(saves, begins_anew),
 				loading = Array::make(make(SAVING, {{"what", LOAD_THE_SCENE}})),
 				listens = Array::make(
 						make("SCEventOnInputAction", {{"input_action", "Key: C"}, {"event_name", "continue"}}));
@@ -387,12 +388,17 @@ TEST_F(WaysOutTest, AfterASaveTheSceneBeginsAnewForMoreOrForItsTitle) {
 				state("Playing", Array::make(make(p_hides, p_settings)), Array::make(transition("leave", "Leaving"))),
 				state("Leaving", again), state("Loading", loading));
 	};
+	const auto gate = [&](const Array &p_won) {
+		return Array::make(state("Playing", listens, Array::make(transition("open", "Opened"), continues)),
+				state("Opened", Array::make(hides), Array::make(transition("win", "Won"), continues)),
+				state("Won", p_won), state("Loading", loading));
+	};
 	const std::vector<const char *> plays_and_continues{"new", "leave", "continue"};
 	const struct {
 		const char *about;
 		Array states;
 		std::vector<const char *> events;
-		const char *panel = "Control";
+		const char *panel = "Control", *then = "Playing";
 	} cases[] = {
 			{"a title", title("SCSetVisibleAction", {{"node_path", panel_path}, {"what", 1}}), plays_and_continues},
 			{"it is switched off", title("SCEnableNodeAction", {{"node_path", panel_path}}), plays_and_continues},
@@ -413,11 +419,9 @@ TEST_F(WaysOutTest, AfterASaveTheSceneBeginsAnewForMoreOrForItsTitle) {
 					{"new", "leave", "slots", "continue"}},
 			{"a picture, and keys", title("SCQueueFreeAction", {{"node_path", panel_path}}, listens),
 					plays_and_continues, "Sprite2D"},
-			{"a gate, and a key that loads at any time",
-					Array::make(state("Playing", listens, Array::make(transition("open", "Opened"), continues)),
-							state("Opened", Array::make(hides), Array::make(transition("win", "Won"), continues)),
-							state("Won", again), state("Loading", loading)),
-					{"open", "win", "continue"}, "Sprite2D"},
+			{"a gate, and a key that loads at any time", gate(again), {"open", "win", "continue"}, "Sprite2D"},
+			{"there can't be more when all is put back", gate(Array::make(saves, make(CHANGE, {{"go_to", 1}}))),
+					{"open", "win", "continue"}, "Sprite2D", "Opened"},
 			{"a pause menu",
 					Array::make(state("Playing", Array::make(hides),
 										Array::make(transition("win", "Won"), transition("pause", "Paused"))),
@@ -429,7 +433,7 @@ TEST_F(WaysOutTest, AfterASaveTheSceneBeginsAnewForMoreOrForItsTitle) {
 	clip.instantiate();
 	clip->track_set_path(clip->add_track(Animation::TYPE_VALUE), NodePath("Panel:visible"));
 	clip->track_insert_key(0, 0, false);
-	for (const auto &[about, states, events, panel_class] : cases) {
+	for (const auto &[about, states, events, panel_class, then] : cases) {
 		SCOPED_TRACE(about);
 		Node *top = put("Level");
 		Node *panel = Object::cast_to<Node>(ClassDB::instantiate(panel_class));
@@ -450,7 +454,7 @@ TEST_F(WaysOutTest, AfterASaveTheSceneBeginsAnewForMoreOrForItsTitle) {
 			send("Menu", event);
 			run(0.2);
 		}
-		EXPECT_EQ(state_of("Menu"), "Playing");
+		EXPECT_EQ(state_of("Menu"), then);
 	}
 }
 
@@ -505,7 +509,8 @@ TEST_F(WaysOutTest, ATitleOverTheGameMayHaveAMachineForEachOfItsButtons) {
 		return design(states);
 	};
 	const Ref<Resource> loading = once_pressed(Array::make(make(SAVING, {{"what", LOAD_THE_SCENE}}))),
-						leaving = once_pressed(Array::make(saves, make(CHANGE, {{"go_to", 1}})));
+						leaving = once_pressed(
+								Array::make(saves, make(CHANGE, {{"go_to", 1}, {"put_globals_back", false}})));
 	for (const bool has_slots : {false, true}) {
 		SCOPED_TRACE(has_slots ? "a page of slots" : "one game");
 		Node *top = put("Level");

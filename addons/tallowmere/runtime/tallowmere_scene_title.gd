@@ -3,7 +3,7 @@ extends RefCounted
 
 const ScenePurpose := preload("tallowmere_scene_purpose.gd")
 
-# Whether a button from which a game is loaded is seen as the scene begins, and nothing there saves one, but for a pause menu.
+# Whether a button from which a game is loaded is seen as the scene begins, and none that only saves one.
 var offers_games := false
 # Whether that vanishes as the game begins.
 var lies_over_game := false
@@ -113,10 +113,10 @@ static func _loads_when_told(machine: SCMachine, event: StringName) -> bool:
 	return ScenePurpose.of_actions(ScenePurpose.done_when_told(machine, event)).loads
 
 
-# A pause menu may be there, too.
+# A pause menu may be there, too, and a "New" that saves the new game at once.
 func _saves_in_game(machine: SCMachine) -> bool:
 	var purpose: ScenePurpose = _designs[machine.template].purpose
-	return purpose.saves and not purpose.pauses
+	return purpose.saves and not (purpose.pauses or purpose.ways)
 
 
 func _is_seen(node: Node) -> bool:
