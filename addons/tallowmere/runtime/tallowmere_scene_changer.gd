@@ -336,7 +336,7 @@ func _swap(next: Node) -> void:
 
 func _leave(next: Node) -> void:
 	var scene := _tree.current_scene
-	WayOut.note(_save_number, scene, null if _puts_all_back() else next)
+	WayOut.note(_save_number, scene, next, _puts_all_back())
 	if _is_restart:
 		LeadingOut.take_ways_on(LeadingOut.machines())
 		Story.begin_again()
@@ -347,7 +347,6 @@ func _leave(next: Node) -> void:
 	Story.now.spot = _spot
 
 
-# Begun anew with nothing but what there was before, a scene can't be the next level. So whoever has saved has ended the game.
 func _puts_all_back() -> bool:
 	return _is_restart and _then.is_valid() and _then.get_bound_arguments().front().is_empty()
 

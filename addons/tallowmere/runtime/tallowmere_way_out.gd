@@ -33,12 +33,13 @@ static func quit(machine: Node) -> void:
 
 
 # Called as a machine leads the player on. `save_number`: the game that was saved on its way there, if there is one. `next`: null
-# when the program ends.
-static func note(save_number: int, scene: Node, next: Node) -> void:
+# when the program ends. `all_is_put_back`: the scene begins anew with nothing but what there was before. That can't be the next level, so
+# whoever has saved has ended the game.
+static func note(save_number: int, scene: Node, next: Node, all_is_put_back := false) -> void:
 	var to := next.scene_file_path if next else ScenePurpose.QUITS
 	var games: Array = Visit.now.ends.keys().filter(func(path): return save_number in Visit.now.ends[path].get("games", []))
 	for path in games:
-		_renew(path, _led_to.bind(to, next, Visit.now.ends[path]))
+		_renew(path, _led_to.bind(ScenePurpose.QUITS if all_is_put_back else to, next, Visit.now.ends[path]))
 	if scene and Visit.now.led_here:
 		var purpose := ScenePurpose.of(scene)
 		if _is_page(purpose) and _goes_on_by_itself(scene, save_number) and not WayIn.has(scene.scene_file_path):
