@@ -86,12 +86,13 @@ static func still_to_do(machine: SCMachine) -> Array:
 	var to_do := []
 	var active := machine.active_states()
 	for state in ahead_of(machine, active):
-		if active.has(state):
-			to_do += range(state.actions.size()).filter(func(i): return not _is_begun(letters, state.state_name, i)).map(
-					func(i): return state.actions[i])
-		else:
+		if not active.has(state):
 			# Those that only wait do something, too.
 			to_do += state.actions if state.actions else [null]
+			continue
+		for i in state.actions.size():
+			if not _is_begun(letters, state.state_name, i):
+				to_do.append(state.actions[i])
 	return to_do
 
 
