@@ -377,8 +377,7 @@ TEST_F(WaysOutTest, AfterASaveTheSceneBeginsAnewForMoreOrForItsTitle) {
 	const NodePath panel_path("../../Panel");
 	const Ref<Resource> hides = make("SCSetVisibleAction", {{"node_path", panel_path}, {"what", 1}}),
 						shows = make("SCSetVisibleAction", {{"node_path", panel_path}});
-	const Ref<Resource> begins_anew = make(CHANGE, {{"go_to", 1}, {"put_globals_back", false}});
-	const Array again = Array::make(saves, begins_anew),
+	const Array again = Array::make(saves, make(CHANGE, {{"go_to", 1}, {"put_globals_back", false}})),
 				loading = Array::make(make(SAVING, {{"what", LOAD_THE_SCENE}})),
 				listens = Array::make(
 						make("SCEventOnInputAction", {{"input_action", "Key: C"}, {"event_name", "continue"}}));

@@ -347,6 +347,7 @@ func _leave(next: Node) -> void:
 	Story.now.spot = _spot
 
 
+# What comes between the scenes then puts the global variables back, but for those that it is given.
 func _puts_all_back() -> bool:
 	return _is_restart and _then.is_valid() and _then.get_bound_arguments().front().is_empty()
 

@@ -11,12 +11,12 @@ var lies_over_game := false
 # Template -> what it says. Most machines share theirs with others.
 var _designs := {}
 # Buttons and other things from which games are loaded.
-var _loading: Array
+var _loading := []
 # What they lie in, and what saves games, and they themselves. As keys.
 var _around_menus := {}
 # Node -> whether it is seen as the scene begins, if machines see to that.
 var _seen_at_first := {}
-# What is shown and hidden later -> rows of the design and the state that do so.
+# What is shown and hidden later -> the states that do so -> their designs.
 var _changed_in := {}
 # What is opened later -> the things whose machines do so. As keys.
 var _opened_by := {}
@@ -58,17 +58,15 @@ func _look_round(scene: Node) -> void:
 	var others: Array = _designs.values().map(func(design): return design.machine) + ScenePurpose.machines_outside(scene)
 	for design in _designs.values():
 		design.loads = design.purpose.loads or design.purpose.told.keys().any(func(event): return others.any(_loads_when_told.bind(event)))
-	_loading = _loading_things(machines)
 	var saving := machines.filter(_saves_in_game)
-	_note_around(_loading + saving + [scene])
-	machines.map(_note_changes)
-	# A page of slots may be opened first.
-	var openers := _openers()
-	while openers:
-		_loading += openers
-		_note_around(openers)
+	_note_around(saving + [scene])
+	var found := _loading_things(machines)
+	while found:
+		_loading += found
+		_note_around(found)
 		machines.map(_note_changes)
-		openers = _openers()
+		# A page of slots may be opened first.
+		found = _openers()
 	offers_games = (_loading.any(func(node): return node is Control and _is_seen(node))
 			and not saving.any(func(machine): return _is_seen(machine.get_parent())))
 	lies_over_game = _changed_in.keys().any(_is_title)
@@ -131,8 +129,9 @@ func _is_seen(node: Node) -> bool:
 func _is_title(panel: Node) -> bool:
 	if not _is_seen(panel):
 		return false
-	var begins_game: Array = _changed_in[panel].filter(func(change): return change[0].offers_no_more_in(change[1]))
-	if begins_game.any(func(change): return change[0].loads_by_key):
+	var design_of: Dictionary = _changed_in[panel]
+	var begins_game := design_of.keys().filter(func(state): return design_of[state].offers_no_more_in(state))
+	if begins_game.any(func(state): return design_of[state].loads_by_key):
 		return true
 	var has_buttons: bool = panel is Control or panel is CanvasLayer or panel.find_children("*", "BaseButton", true, false)
 	return has_buttons and (begins_game or _loads_from(panel))
@@ -164,13 +163,15 @@ static func _design_of(machine: SCMachine) -> Design:
 static func _leads_to_load(machine: SCMachine, way: SCMachineTransition, at_first: Array) -> bool:
 	var states := [machine.find_state(way.to_state)]
 	for state in states:
-		var purpose := ScenePurpose.of_actions(state.actions) if state and not at_first.has(state) else null
-		if purpose and purpose.loads:
+		if not state or at_first.has(state):
+			continue
+		var purpose := ScenePurpose.of_actions(state.actions)
+		if purpose.loads:
 			return true
-		if purpose and not purpose.pauses:
-			for next in state.transitions.filter(is_instance_valid).map(func(each): return machine.find_state(each.to_state)):
-				if not states.has(next):
-					states.append(next)
+		for next in state.transitions if not purpose.pauses else []:
+			var there := machine.find_state(next.to_state) if next else null
+			if not states.has(there):
+				states.append(there)
 	return false
 
 
@@ -211,7 +212,7 @@ func _note_changes(machine: SCMachine) -> void:
 	for change in design.changes:
 		for node in _changed_nodes(machine, change[1], not design.loading_events.is_empty()):
 			if not design.at_first.has(change[0]):
-				_changed_in.get_or_add(node, []).append([design, change[0]])
+				_changed_in.get_or_add(node, {})[change[0]] = design
 				if change[2] != SCSetVisibleAction.HIDE:
 					_opened_by.get_or_add(node, {})[_thing_with(machine)] = true
 					if ScenePurpose.of_actions(change[0].actions).pauses:
