@@ -151,6 +151,7 @@ TEST_F(SensesTest, WhoHasFallenIsSeenWhileHeIsShown) {
 		eyes->set("target", near);
 		eyes->call("look_now");
 		EXPECT_EQ((bool)eyes->call("has_a_target"), health > 0) << "nobody hunts the dead";
+		EXPECT_EQ((bool)eyes->call("has_lost_it", 0.5), health == 0) << "and a chase ends with that";
 	}
 }
 

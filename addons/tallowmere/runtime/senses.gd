@@ -53,6 +53,7 @@ var last_heard_position: Variant = null
 # Counts all characters, so that they don't look in the same frame.
 static var _made := 0
 var _until_look := 0.0
+# For how many seconds its target has been. For ever once that has fallen, until there is somebody else: a chase ends with that, too.
 var _out_of_sight := 0.0
 # A copy only looks. Noises and allies tell the character's own.
 var _is_copy := false
@@ -75,7 +76,7 @@ func _physics_process(delta: float) -> void:
 	_until_look -= delta
 	if has_a_target() and not can_see_target:
 		_out_of_sight += delta
-	var forgets := remember_for > 0.0 and has_lost_it(remember_for)
+	var forgets := remember_for > 0.0 and has_a_target() and has_lost_it(remember_for)
 	if _is_target_gone() or forgets:
 		_give_up()
 		lost.emit()
@@ -91,9 +92,9 @@ func has_a_target() -> bool:
 	return is_instance_valid(target) and target.is_inside_tree()
 
 
-## Whether its target has been out of sight for so many seconds. One that it has given up isn't lost any more.
+## Whether its target has been out of sight for so many seconds. One that it has given up isn't lost any more, unless it has fallen.
 func has_lost_it(seconds: float) -> bool:
-	return has_a_target() and not can_see_target and _out_of_sight >= seconds
+	return _out_of_sight == INF or has_a_target() and not can_see_target and _out_of_sight >= seconds
 
 
 ## Looks at once, without waiting for its next look.
@@ -110,8 +111,11 @@ func look_now() -> void:
 			seen_again.emit(seen)
 		return
 	can_see_target = false
-	if _is_target_gone() or has_a_target() and _is_laid_aside(target):
+	var has_fallen := has_a_target() and _is_laid_aside(target)
+	if has_fallen or _is_target_gone():
 		_give_up()
+		if has_fallen:
+			_out_of_sight = INF
 		lost.emit()
 
 
