@@ -250,6 +250,25 @@ TEST_F(InputNamesTest, AnInputActionAmongSeveralBringsItsOwn) {
 	map->erase_action("hop");
 }
 
+// With the program's first menu, pads are given a button to press the focused one.
+TEST_F(FreshInputNamesTest, AnInputThatIsHeldStaysSoAsPadsLearnToAccept) {
+	InputMap::get_singleton()->add_action("aim");
+	const StringName bow = "aim or Key: W", menu = "ui_accept or Key: Q";
+	for (const StringName &each : {bow, menu}) {
+		input_is_held(each);
+	}
+	idle();
+	key(KEY_W, true);
+	input_script()->call("let_pads_accept");
+	EXPECT_TRUE(input_is_held(bow));
+	EXPECT_FALSE(input_just_released(tree, bow));
+	EXPECT_FALSE(input_is_held(menu));
+	pad_button(JOY_BUTTON_A, true);
+	EXPECT_TRUE(input_is_held(menu));
+	pad_button(JOY_BUTTON_A, false);
+	InputMap::get_singleton()->erase_action("aim");
+}
+
 // ---- The actions and the condition that listen to inputs ----
 
 TEST_F(InputNamesTest, EventOnInputHearsTapsAndHolds) {

@@ -96,11 +96,11 @@ static func _dead_zone_of(part: String) -> float:
 	return Names.HALF_WAY if pushes.any(Names.is_of_stick) else TRIGGER_DEADZONE
 
 
-# What was made for names with an input action among them has that one's old inputs. The next question makes it anew.
-static func _forget_old_inputs() -> void:
+# What was made for names with a changed input action among them has that one's old inputs. The next question makes it anew.
+static func _forget_old_inputs(is_changed := InputMap.has_action) -> void:
 	for name in _control_of.keys():
 		var action: StringName = _control_of[name]
-		if not InputMap.has_action(action) or not Names.parts_of(name).any(InputMap.has_action):
+		if not InputMap.has_action(action) or not Names.parts_of(name).any(is_changed):
 			continue
 		if Input.is_action_pressed(action):
 			Input.action_release(action)
@@ -279,7 +279,7 @@ static func let_pads_accept() -> void:
 		if event is InputEventJoypadButton:
 			return
 	InputMap.action_add_event(&"ui_accept", Names.event_of(PAD + "Bottom Button (A / Cross)"))
-	_forget_old_inputs()
+	_forget_old_inputs(["ui_accept"].has)
 
 
 # The control's key for a label, such as "W", "Mouse Right Button" or "Pad A"; empty when it has none.
