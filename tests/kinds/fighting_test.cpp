@@ -487,7 +487,7 @@ TEST_F(FightingTest, EachBlowCountsForWhoStandsStill) {
 		strike(foe);
 		tree->set_pause(true);
 		if (is_loaded) {
-			box_below(foe)->call("be_safe", 0.1);
+			box_below(foe)->call("be_safe", 0.1, true);
 		}
 		run(2);
 		tree->set_pause(false);

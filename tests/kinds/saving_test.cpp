@@ -1303,6 +1303,41 @@ TEST_F(SavingScenesTest, WhileThePlayerDiesTheOlderSaveStays) {
 				 make(SAVING, doing(SAVE)), make(SAVING, doing(SAVE_THE_SCENE))),
 			{{"coins", 8}}, scene());
 	EXPECT_EQ(saved(), variables) << "saved twice";
+	play(Array::make(make(SAVING, doing(SAVE_THE_SCENE)), make(SAVING, doing(SAVE))), {}, scene());
+	run(0.05);
+	EXPECT_EQ(saved(), variables) << "the scene first";
+}
+
+// Or whoever has saved with his last heart beside an enemy dies with every loading.
+TEST_F(SavingScenesTest, ALoadedPlayerIsSafeForAsLongAsAfterAHit) {
+	const char *const path = "res://yard.tscn";
+	Node *yard = put("Yard");
+	for (const char *name : {"Hero", "Wolf"}) {
+		Node *box = Object::cast_to<Node>(ClassDB::instantiate("Node"));
+		box->set_name("HurtBox");
+		box->set_script(ResourceLoader::get_singleton()->load("res://addons/tallowmere/runtime/hurt_box.gd"));
+		box->set("invincibility_time", 1.0);
+		put(name, yard, Vector2(), hero_design)->add_child(box);
+	}
+	yard->get_node<Node>("Hero")->add_to_group("player", true);
+	put("Menu", yard)->set_process_mode(Node::PROCESS_MODE_ALWAYS);
+	file(path, yard);
+	change(path);
+	for (const char *box : {"Hero/HurtBox", "Wolf/HurtBox"}) {
+		in_scene(box)->call("take_hit", 9);
+	}
+	run(0.8);
+	act(SAVING, doing(SAVE_THE_SCENE));
+	for (const bool is_paused : {false, true}) {
+		SCOPED_TRACE(is_paused ? "in a pause" : "in the game");
+		tree->set_pause(is_paused);
+		play(Array::make(make(SAVING, doing(LOAD_THE_SCENE))), {}, in_scene("Menu"));
+		run(is_paused ? 2 : 0);
+		tree->set_pause(false);
+		run(0.5);
+		EXPECT_TRUE(in_scene("Hero/HurtBox")->call("is_safe"));
+		EXPECT_FALSE(in_scene("Wolf/HurtBox")->call("is_safe"));
+	}
 }
 
 // New variables with the older scene are a dead end: the coins are paid, and the door is still shut.

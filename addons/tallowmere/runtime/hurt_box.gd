@@ -247,7 +247,7 @@ func safe_since() -> float:
 
 
 ## Makes it safe for its Invincibility Time, as after a hit so many seconds ago.
-func be_safe(since := 0.0) -> void:
+func be_safe(since := 0.0, is_loaded := false) -> void:
 	if invincibility_time <= 0.0:
 		return
 	_show_again()
@@ -256,7 +256,7 @@ func be_safe(since := 0.0) -> void:
 	var blinks := maxi(roundi(invincibility_time / BLINK_SECONDS), 1)
 	var half := invincibility_time / blinks / 2.0
 	# A game may be loaded in a pause, which holds what had begun before.
-	_is_of_pause = get_tree().paused and since == 0.0
+	_is_of_pause = get_tree().paused and not is_loaded
 	_safe = create_tween().set_process_mode(Tween.TWEEN_PROCESS_PHYSICS).set_loops(blinks)
 	# Runs on for who is switched off, since blows strike him all the same.
 	_safe.set_pause_mode(Tween.TWEEN_PAUSE_PROCESS if _is_of_pause else Tween.TWEEN_PAUSE_STOP)

@@ -101,7 +101,8 @@ static func put_back(node: Node, fresh: Node, about: Dictionary, scene: Node) ->
 	elif node is SCPerception:
 		node.recall(about.get("memories", {}), scene)
 	elif node is SCHurtBox and about.has("safe_since"):
-		node.be_safe(about.safe_since)
+		# Players have all of their time again, or whoever has saved with his last heart dies each time.
+		node.be_safe(0.0 if node.get_parent().is_in_group(&"player") else about.safe_since, true)
 
 
 # For a loaded game, once everybody wears again what they wore. A global health isn't in the record of a scene, but whoever was

@@ -15,7 +15,6 @@
 #   tallowmere_way_in.gd          which scenes lie before the game, such as the title
 #   tallowmere_way_out.gd         where a saved game goes on whose saver has led out of the scene
 #   tallowmere_scene_purpose.gd   what a scene is there for: the game, a page between two scenes, loading
-#   tallowmere_scene_title.gd     whether the title is in it, too
 #   tallowmere_carry_over.gd      how travellers are packed
 #
 # The record of a scene:
@@ -100,7 +99,7 @@ static func save(machine: Node, path: String) -> bool:
 		return false
 	# The player would lie there for ever in the loaded game, so the older saved game stays, with its variables.
 	if _are_players_beaten(scene) or _is_left_by_players(scene):
-		VariablesBefore.put_back(_variables_beside(path))
+		VariablesBefore.stay(_variables_beside(path))
 		return false
 	var games: Array = machine._core_note_save()
 	# Whether the file can be written shows at once all the same.

@@ -48,6 +48,15 @@ static func _forget_all() -> void:
 	_before.keys().map(forget)
 
 
+# The scene can't be saved now. Variables that the same state saves behind it belong to it, too.
+static func stay(path: String) -> void:
+	put_back(path)
+	var text := FileAccess.get_file_as_string(path)
+	(func() -> void:
+		if FileAccess.get_file_as_string(path) != text:
+			_put_back(path, text)).call_deferred()
+
+
 # ---- After a kill ----
 
 # Called before anybody looks into the slot. Players may have changed the file.
