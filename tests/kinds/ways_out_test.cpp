@@ -237,6 +237,13 @@ class SmallGamesTest : public WaysOutTest {
 	}
 
 protected:
+	// Before he does anything in the game.
+	void walk() {
+		if (Node2D *hero = Object::cast_to<Node2D>(in_scene("Hero"))) {
+			hero->translate(Vector2(20, 0));
+		}
+	}
+
 	void play(const Game &p_game) {
 		files.clear();
 		for (const auto &[name, things] : p_game.scenes) {
@@ -265,6 +272,7 @@ protected:
 				memdelete(menu);
 			} else if (!p_game.scenes.contains(deed)) {
 				ASSERT_TRUE(in_scene(deed.c_str())) << p_game.about << ": no " << deed;
+				walk();
 				send(deed.c_str(), "press");
 				run(0.4);
 			} else {
@@ -377,6 +385,9 @@ TEST_F(WaysOutTest, AfterASaveTheSceneBeginsAnewForMoreOrForItsTitle) {
 	const NodePath panel_path("../../Panel");
 	const Ref<Resource> hides = make("SCSetVisibleAction", {{"node_path", panel_path}, {"what", 1}}),
 						shows = make("SCSetVisibleAction", {{"node_path", panel_path}});
+	const NodePath menu_path("../../Pause");
+	const Array pauses = Array::make(make("SCSetVisibleAction", {{"node_path", menu_path}}),
+			make("SCPauseGameAction", {{"keep_running_path", menu_path}}));
 	const Array again = Array::make(saves, make(CHANGE, {{"go_to", 1}, {"put_globals_back", false}})),
 				loading = Array::make(make(SAVING, {{"what", LOAD_THE_SCENE}})),
 				listens = Array::make(
@@ -384,15 +395,16 @@ TEST_F(WaysOutTest, AfterASaveTheSceneBeginsAnewForMoreOrForItsTitle) {
 	const Ref<Resource> continues = transition("continue", "Loading");
 	const auto title = [&](const char *p_hides, const Settings &p_settings, const Array &p_listens = Array()) {
 		return Array::make(state("Title", p_listens, Array::make(transition("new", "Playing"), continues)),
-				state("Playing", Array::make(make(p_hides, p_settings)), Array::make(transition("leave", "Leaving"))),
-				state("Leaving", again), state("Loading", loading));
+				state("Playing", Array::make(make(p_hides, p_settings)), Array::make(transition("pause", "Paused"))),
+				state("Paused", pauses, Array::make(transition("leave", "Leaving"))), state("Leaving", again),
+				state("Loading", loading));
 	};
 	const auto gate = [&](const Array &p_won) {
 		return Array::make(state("Playing", listens, Array::make(transition("open", "Opened"), continues)),
 				state("Opened", Array::make(hides), Array::make(transition("win", "Won"), continues)),
 				state("Won", p_won), state("Loading", loading));
 	};
-	const std::vector<const char *> plays_and_continues{"new", "leave", "continue"};
+	const std::vector<const char *> plays_and_continues{"new", "pause", "leave", "continue"};
 	const struct {
 		const char *about;
 		Array states;
@@ -413,9 +425,10 @@ TEST_F(WaysOutTest, AfterASaveTheSceneBeginsAnewForMoreOrForItsTitle) {
 					Array::make(state("Title", Array(),
 										Array::make(transition("new", "Playing"), transition("slots", "Slots"))),
 							state("Slots", Array(), Array::make(continues)),
-							state("Playing", Array::make(hides), Array::make(transition("leave", "Leaving"))),
+							state("Playing", Array::make(hides), Array::make(transition("pause", "Paused"))),
+							state("Paused", pauses, Array::make(transition("leave", "Leaving"))),
 							state("Leaving", again), state("Loading", loading)),
-					{"new", "leave", "slots", "continue"}},
+					{"new", "pause", "leave", "slots", "continue"}},
 			{"a picture, and keys", title("SCQueueFreeAction", {{"node_path", panel_path}}, listens),
 					plays_and_continues, "Sprite2D"},
 			{"a gate, and a key that loads at any time", gate(again), {"open", "win", "continue"}, "Sprite2D"},
@@ -445,6 +458,10 @@ TEST_F(WaysOutTest, AfterASaveTheSceneBeginsAnewForMoreOrForItsTitle) {
 		library.instantiate();
 		library->add_animation("leave", clip);
 		clips->add_animation_library("", library);
+		Control *pause = memnew(Control);
+		pause->set_name("Pause");
+		pause->set_visible(false);
+		top->add_child(pause);
 		put("Menu", top, Vector2(), design(states));
 		std::erase_if(files, [](const Ref<PackedScene> &each) { return each->get_path() == LEVEL; });
 		file(LEVEL, top);
@@ -454,6 +471,49 @@ TEST_F(WaysOutTest, AfterASaveTheSceneBeginsAnewForMoreOrForItsTitle) {
 			run(0.2);
 		}
 		EXPECT_EQ(state_of("Menu"), then);
+	}
+}
+
+// The same scene may be the next level, or have the title over it, here as a question. Who loads the game before anybody has played
+// there has come to the title.
+TEST_F(WaysOutTest, ATitleIsWhereNobodyHasPlayedYet) {
+	const struct {
+		const char *about, *who;
+		Vector2 way;
+		bool is_title;
+	} cases[] = {
+			{"nobody moves", "Hero", Vector2(), true},
+			{"he drops to the floor", "Hero", Vector2(0, 300), true},
+			{"his dog comes to him", "Dog", Vector2(-50, 0), true},
+			{"he walks", "Hero", Vector2(20, 0), false},
+			{"he walks up a street that is seen from above", "Hero", Vector2(0, -20), false},
+	};
+	const Ref<Resource> asks = make("SCShowChoicesAction",
+			{{"box_path", NodePath("../../Answers")}, {"choices", Array::make("New", "Continue")},
+					{"events", Array::make("new", "continue")}});
+	const Array again = Array::make(saves, make(CHANGE, {{"go_to", 1}, {"put_globals_back", false}}));
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), hero_design)->add_to_group("player", true);
+	put("Dog", top, Vector2(90, 0), hero_design);
+	VBoxContainer *answers = memnew(VBoxContainer);
+	answers->set_name("Answers");
+	top->add_child(answers);
+	put("Menu", top, Vector2(),
+			design(Array::make(state("Title", Array::make(asks),
+									   Array::make(transition("new", "Playing"), transition("continue", "Loading"))),
+					state("Playing", Array(), Array::make(transition("leave", "Leaving"))), state("Leaving", again),
+					state("Loading", Array::make(make(SAVING, {{"what", LOAD_THE_SCENE}}))))));
+	file(LEVEL, top);
+	for (const auto &[about, who, way, is_title] : cases) {
+		begin_at(LEVEL);
+		for (const char *event : {"new", "leave"}) {
+			send("Menu", event);
+			run(0.2);
+		}
+		Object::cast_to<Node2D>(in_scene(who))->translate(way);
+		send("Menu", "continue");
+		run(0.2);
+		EXPECT_EQ(state_of("Menu"), is_title ? "Playing" : "Title") << about;
 	}
 }
 
@@ -514,8 +574,10 @@ TEST_F(WaysOutTest, ATitleOverTheGameMayHaveAMachineForEachOfItsButtons) {
 		SCOPED_TRACE(has_slots ? "a page of slots" : "one game");
 		Node *top = put("Level");
 		put("Load", top, Vector2(), loading);
-		put("Leave", top, Vector2(), leaving);
-		for (const char *name : {"Panel", "Slots"}) {
+		put("Menu", top, Vector2(),
+				once_pressed(Array::make(make("SCSetVisibleAction", {{"node_path", NodePath("../../Pause")}}),
+						make("SCPauseGameAction", {{"keep_running_path", NodePath("../../Pause")}}))));
+		for (const char *name : {"Panel", "Slots", "Pause"}) {
 			Control *panel = memnew(Control);
 			panel->set_name(name);
 			panel->set_visible(String(name) == "Panel");
@@ -526,10 +588,12 @@ TEST_F(WaysOutTest, ATitleOverTheGameMayHaveAMachineForEachOfItsButtons) {
 		put("Options", panel, Vector2(), once_pressed(Array::make(shows("Panel", false)), true));
 		put("Continue", panel, Vector2(), has_slots ? once_pressed(Array::make(shows("Slots"))) : loading);
 		put("One", top->get_node<Node>("Slots"), Vector2(), loading);
+		put("Leave", top->get_node<Node>("Pause"), Vector2(), leaving);
 		std::erase_if(files, [](const Ref<PackedScene> &each) { return each->get_path() == LEVEL; });
 		file(LEVEL, top);
 		begin_at(LEVEL);
-		for (const char *button : {"Panel/New", "Leave", "Panel/Continue", has_slots ? "Slots/One" : nullptr}) {
+		for (const char *button :
+				{"Panel/New", "Menu", "Pause/Leave", "Panel/Continue", has_slots ? "Slots/One" : nullptr}) {
 			if (button) {
 				send(button, "press");
 				run(0.2);

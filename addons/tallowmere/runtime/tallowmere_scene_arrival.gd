@@ -26,6 +26,12 @@ static func follow(scene: Node) -> void:
 		root.child_entered_tree.connect(_hear_of)
 		if scene.get_instance_id() != Visit.now.scene:
 			_come_to(scene)
+			_note_places.call_deferred(scene)
+
+
+static func _note_places(scene: Variant) -> void:
+	if _runs(scene):
+		Visit.now.note_places(Doorway.players_in(scene))
 
 
 static func _come_to(scene: Node) -> void:
@@ -114,6 +120,7 @@ static func _be_there(scene: Variant, record: Dictionary, spot: StringName, put_
 		SCInventory.fit_numbers_in(scene.get_tree())
 		if spot:
 			Doorway.let_stand_in_it(scene)
+		_note_places(scene)
 		Visit.now.saved_early.map(func(save): save.call())
 	if is_same(scene, Visit.now.coming):
 		Visit.now.coming = null

@@ -27,8 +27,6 @@ var waits := false
 var leads_on_by_itself := false
 # Whether the player can pause there, as in a game. A page that only ends a pause is none.
 var pauses := false
-# Whether its title lies over the game; see tallowmere_way_in.gd.
-var has_title := false
 # The files of the scenes to which its ways lead. As keys.
 var ways := {}
 # How many levels those are, as far as two. -1 until somebody has looked.
@@ -37,7 +35,7 @@ var levels := -1
 var told := {}
 
 # The events by which actions say how they ended. As keys.
-var ends := {SCMachineTransition.finished_event(): true}
+var _ends := {SCMachineTransition.finished_event(): true}
 var _heard := {}
 var _is_of_menus := false
 
@@ -47,10 +45,10 @@ static func of(scene: Node) -> RefCounted:
 	purpose.has_players = are_players_in(scene)
 	# Most machines share their template with others.
 	var known := {}
-	for machine in machines_in(scene):
+	for machine in _machines_in(scene):
 		if not (machine.template and known.has(machine.template)):
 			known[machine.template] = true
-			purpose._add(of_machine(machine))
+			purpose._add(_of_machine(machine))
 	for event in purpose._heard:
 		purpose.told.erase(event)
 	purpose._add_what_is_told(scene)
@@ -58,7 +56,7 @@ static func of(scene: Node) -> RefCounted:
 
 
 # What those do who only stand there is about the game.
-static func machines_in(scene: Node) -> Array:
+static func _machines_in(scene: Node) -> Array:
 	var players := Doorway.players_in(scene)
 	return (([scene] if scene is SCMachine else []) + scene.find_children("*", "SCMachine", true, false)).filter(func(machine):
 		return not players.any(func(each): return each.is_ancestor_of(machine)))
@@ -76,38 +74,38 @@ static func in_file(file: String) -> RefCounted:
 
 
 func _add_what_is_told(scene: Node) -> void:
-	var outside := machines_outside(scene) if told else []
+	var outside := _machines_outside(scene) if told else []
 	var events := told.keys()
 	# They may tell others in turn.
 	for event in events:
 		for machine in outside:
-			var done := of_actions(done_when_told(machine, event))
+			var done := of_actions(_done_when_told(machine, event))
 			_add(done)
 			events.append_array(done.told.keys().filter(func(other): return not events.has(other)))
 
 
 # Such as those of autoloads.
-static func machines_outside(scene: Node) -> Array:
+static func _machines_outside(scene: Node) -> Array:
 	return Array(SCMachine.machines_in_the_scene()).filter(func(machine):
 		return not [scene, machine.get_tree().current_scene].any(func(each): return each and (each == machine or each.is_ancestor_of(machine))))
 
 
 # All that the machine does until it waits for something again.
-static func done_when_told(machine: SCMachine, event: StringName) -> Array:
-	var waiting := machine.all_states().filter(func(state): return states_behind(state, [event]))
+static func _done_when_told(machine: SCMachine, event: StringName) -> Array:
+	var waiting := machine.all_states().filter(func(state): return _states_behind(state, [event]))
 	var doing := []
-	waiting.map(func(state): doing.append_array(states_behind(state, [event])))
+	waiting.map(func(state): doing.append_array(_states_behind(state, [event])))
 	var actions := []
 	for name in doing:
 		var state := machine.find_state(name)
 		if state and not waiting.has(state):
 			actions += state.actions
-			var ends: Array = of_actions(state.actions).ends.keys()
-			doing.append_array(states_behind(state, ends).filter(func(other): return not doing.has(other)))
+			var ends: Array = of_actions(state.actions)._ends.keys()
+			doing.append_array(_states_behind(state, ends).filter(func(other): return not doing.has(other)))
 	return actions
 
 
-static func states_behind(state: SCMachineState, events: Array) -> Array:
+static func _states_behind(state: SCMachineState, events: Array) -> Array:
 	return state.transitions.filter(func(each): return each and events.has(each.event)).map(func(each): return each.to_state)
 
 
@@ -132,7 +130,7 @@ static func _takes_part(node: Node, scene: Node) -> bool:
 	return false
 
 
-static func of_machine(machine: SCMachine) -> RefCounted:
+static func _of_machine(machine: SCMachine) -> RefCounted:
 	var actions := []
 	var heard := {}
 	for state in machine.all_states():
@@ -141,7 +139,7 @@ static func of_machine(machine: SCMachine) -> RefCounted:
 			heard[transition.event] = true
 	var purpose := of_actions(actions)
 	purpose._heard = heard
-	purpose.waits = heard.keys().any(func(event): return not purpose.ends.has(event) and not event in NOT_BY_PLAYERS)
+	purpose.waits = heard.keys().any(func(event): return not purpose._ends.has(event) and not event in NOT_BY_PLAYERS)
 	purpose.looks = purpose.loads and not purpose.waits
 	purpose.leads_on_by_itself = purpose.ways and not purpose.waits
 	purpose.is_played_with = purpose.waits and not (purpose.ways or purpose.told or purpose._is_of_menus)
@@ -158,7 +156,7 @@ func _add(other: RefCounted) -> void:
 
 func _note(action: SCMachineAction) -> void:
 	if action is SCChangeSceneAction:
-		ends[action.failed_event] = true
+		_ends[action.failed_event] = true
 		var file := _file_of(action)
 		if file and action.go_to == SCChangeSceneAction.ANOTHER_SCENE:
 			ways[file] = true
@@ -166,7 +164,7 @@ func _note(action: SCMachineAction) -> void:
 		ways[QUITS] = true
 	elif action is SCSaveGameAction:
 		_is_of_menus = true
-		ends.merge({action.worked_event: true, action.failed_event: true})
+		_ends.merge({action.worked_event: true, action.failed_event: true})
 		saves = saves or action.what == SCSaveGameAction.SAVE_THE_SCENE
 		loads = loads or action.what == SCSaveGameAction.LOAD_THE_SCENE
 	elif action is SCPauseGameAction:

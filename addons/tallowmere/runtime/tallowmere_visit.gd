@@ -22,6 +22,8 @@ var saved_early: Array[Callable] = []
 
 # Whether there has been a player at any time.
 var had_players := false
+# Where each player stood as it came, by their ids.
+var first_places := {}
 # Whether the last one who has gone was beaten: of the group "player" (true), and of the other travellers (false).
 var went_beaten := {}
 # The moments after a player was beaten, in which the game may be about to be loaded for that.
@@ -87,6 +89,27 @@ func _note_begun() -> void:
 
 func has_just_fallen() -> bool:
 	return fall and fall.time_left > 0.0
+
+
+# As Doorway.players_in gives them. Those of the group "player" decide, and others only where there is none: a dog walks by itself.
+func note_places(players: Array) -> void:
+	for player in players:
+		if player.is_in_group(&"player") == players[0].is_in_group(&"player"):
+			first_places[player.get_instance_id()] = player.global_position
+
+
+# Whether a player has fallen, is gone, or has walked.
+func has_been_played() -> bool:
+	return fall != null or first_places.keys().any(_has_left)
+
+
+# Whoever only drops to the floor may do so behind a title.
+func _has_left(id: int) -> bool:
+	var player := instance_from_id(id) as Node
+	if not player or not player.is_inside_tree():
+		return true
+	var way = player.get(&"global_position") - first_places[id]
+	return absf(way.x) > 8.0 or way.y < -8.0 if way is Vector2 else Vector2(way.x, way.z).length() > 0.25
 
 
 static func begin(in_scene: Node) -> void:

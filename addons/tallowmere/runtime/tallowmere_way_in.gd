@@ -7,7 +7,6 @@ extends RefCounted
 
 const SceneFile := preload("tallowmere_scene_file.gd")
 const ScenePurpose := preload("tallowmere_scene_purpose.gd")
-const SceneTitle := preload("tallowmere_scene_title.gd")
 const Visit := preload("tallowmere_visit.gd")
 
 # File -> purpose, in the order in which they lead on, without rounds.
@@ -25,9 +24,7 @@ static func lead_to(scene: Node) -> void:
 		return
 	while _pages.has(file):
 		_pages.erase(_pages.keys().back())
-	var title := SceneTitle.of(scene) if page.loads else SceneTitle.new()
-	page.has_title = title.lies_over_game
-	if _is_before_game(page, title):
+	if _is_before_game(page):
 		_pages[file] = page
 		return
 	# What leads into the game by itself may do so again later, such as a film.
@@ -35,28 +32,29 @@ static func lead_to(scene: Node) -> void:
 		_pages.erase(_pages.keys().back())
 
 
-# Nobody plays there, and nothing is saved. But a film may have the hero in it. The title may show him, too, or be a panel in the first
-# level; and like a page of slots, it may save a new game at once.
-static func _is_before_game(page: ScenePurpose, title: SceneTitle) -> bool:
+# Nobody plays there, and nothing is saved. But a film may have the hero in it, and the title may show him, too; and like a page of slots,
+# it may save a new game at once. Of a title over the first level, see tallowmere_way_out.gd.
+static func _is_before_game(page: ScenePurpose) -> bool:
 	var before := _pages.keys()
 	if not page.saves and (not page.has_players or page.is_passed_by()):
 		return true
 	if _could_load(before):
 		return false
 	if page.has_players:
-		var is_first := before.all(func(file): return not _pages[file].waits)
-		return (page.loads and not page.leads_to(before)
-				and (title.lies_over_game or (is_first and title.offers_games) or not (page.saves or page.pauses or page.looks)))
+		return page.loads and not (page.saves or page.pauses or page.looks or page.leads_to(before))
 	var only_leads_back: bool = page.ways and page.ways.keys().all(func(way): return way in before)
 	return not only_leads_back and (page.loads or not _could_choose(before))
 
 
 # The title may have no machines, and a maker may play a later scene by itself.
 static func _begin(scene: Node) -> String:
-	var main_scene := ResourceUID.ensure_path(ProjectSettings.get_setting("application/run/main_scene", ""))
-	var first := main_scene if main_scene else scene.scene_file_path
+	var first := _main_scene() if _main_scene() else scene.scene_file_path
 	_pages = {first: ScenePurpose.new()}
 	return first
+
+
+static func _main_scene() -> String:
+	return ResourceUID.ensure_path(ProjectSettings.get_setting("application/run/main_scene", ""))
 
 
 static func has(file: String) -> bool:
@@ -103,9 +101,9 @@ static func _could_load(before: Array) -> bool:
 	return before.any(func(file): return _pages[file].loads and _pages[file].waits)
 
 
-# Whether the title is in that scene, too, and not in one of its own.
-static func is_title_in(file: String) -> bool:
-	return has(file) and _pages[file].has_title
+# Whether the program begins with a page of its own from which games are loaded.
+static func begins_with_title() -> bool:
+	return _pages.has(_main_scene()) and _could_load(_pages.keys())
 
 
 # Whether the program begins by leading there by itself, whatever the player wants.

@@ -11,6 +11,7 @@ extends RefCounted
 
 const Doorway := preload("tallowmere_doorway.gd")
 const LeadingOut := preload("tallowmere_leading_out.gd")
+const SceneArrival := preload("tallowmere_scene_arrival.gd")
 const SceneFile := preload("tallowmere_scene_file.gd")
 const SceneMenus := preload("tallowmere_scene_menus.gd")
 const ScenePurpose := preload("tallowmere_scene_purpose.gd")
@@ -122,7 +123,7 @@ static func settle(record: Dictionary, path: String, scene: Node, is_looked_for:
 	var way_out: Dictionary = record.way_out
 	if not way_out:
 		return
-	if _was_the_end(way_out, record.scene, scene):
+	if _was_the_end(record, scene):
 		_go_back(record)
 		SceneFile.write(record, path)
 	elif is_looked_for or Visit.now.looked_for.has(path):
@@ -133,14 +134,21 @@ static func settle(record: Dictionary, path: String, scene: Node, is_looked_for:
 		way_out.turns = 1
 		SceneFile.write(record, path)
 		_go_back(record)
+	elif way_out.to == record.scene and way_out.to == scene.scene_file_path and not Visit.now.had_players:
+		# The next puzzle begins anew. Or it is a title that nobody knows for one, and he tries again.
+		way_out.turns -= 2
+		SceneFile.write(record, path)
 
 
-static func _was_the_end(way_out: Dictionary, saved_in: String, scene: Node) -> bool:
+static func _was_the_end(record: Dictionary, scene: Node) -> bool:
+	var way_out: Dictionary = record.way_out
 	var to: String = way_out.to
 	var here := scene.scene_file_path
-	# Most scenes begin anew for the next level.
-	if to == saved_in:
-		return WayIn.is_title_in(to)
+	if to == here and Visit.now.had_players and _is_title_over(scene):
+		return true
+	# Most scenes begin anew for the next level. Where there is no hero, whoever quits has a menu open, and whoever has won has not.
+	if to == record.scene:
+		return to == here and not Visit.now.had_players and not record.open_menus.is_empty()
 	if (_ends_the_game(to) and not WayIn.is_map(to)) or (WayIn.has(to) and WayIn.has(here)):
 		return true
 	if to != here or Visit.now.had_players:
@@ -151,6 +159,12 @@ static func _was_the_end(way_out: Dictionary, saved_in: String, scene: Node) -> 
 	if not purpose.ways or not (purpose.is_part_of_game() or purpose.is_played_with):
 		return true
 	return way_out.had_players and purpose.ways.keys().all(_ends_the_game)
+
+
+# The title may lie over the first level, or show the hero. Then the game is loaded there before anybody plays or pauses.
+static func _is_title_over(scene: Node) -> bool:
+	return not (WayIn.begins_with_title() or SceneArrival.is_new(scene) or Visit.now.has_been_played()
+			or SceneMenus.pauses().any(func(pause): return SCMachineBase.native_helper(&"is_led_on_by_others", [pause.machine])))
 
 
 static func _go_back(record: Dictionary) -> void:
