@@ -1299,13 +1299,17 @@ TEST_F(SavingScenesTest, WhileThePlayerDiesTheOlderSaveStays) {
 	save();
 	EXPECT_EQ(saved(), variables);
 	EXPECT_EQ(saved(scene_path), whole_scene);
-	play(Array::make(make(SAVING, doing(SAVE, {{"variables", Array::make(StringName("coins"))}})),
-				 make(SAVING, doing(SAVE)), make(SAVING, doing(SAVE_THE_SCENE))),
-			{{"coins", 8}}, scene());
+	const Ref<Resource> saves_coins = make(SAVING, doing(SAVE, {{"variables", Array::make(StringName("coins"))}})),
+						saves_scene = make(SAVING, doing(SAVE_THE_SCENE)), saves_all = make(SAVING, doing(SAVE));
+	play(Array::make(saves_coins, saves_all, saves_scene), {{"coins", 8}}, scene());
 	EXPECT_EQ(saved(), variables) << "saved twice";
-	play(Array::make(make(SAVING, doing(SAVE_THE_SCENE)), make(SAVING, doing(SAVE))), {}, scene());
+	play(Array::make(saves_scene, saves_coins, saves_all), {{"coins", 8}}, scene());
 	run(0.05);
 	EXPECT_EQ(saved(), variables) << "the scene first";
+	play(Array::make(saves_scene), {}, scene());
+	play(Array::make(saves_coins), {{"coins", 8}}, scene());
+	run(0.05);
+	EXPECT_NE(saved(), variables) << "somebody else saves the coins alone";
 }
 
 // Or whoever has saved with his last heart beside an enemy dies with every loading.

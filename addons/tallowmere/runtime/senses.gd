@@ -15,6 +15,8 @@ signal lost
 const PIXELS_PER_METRE := 32.0
 const SIGHT_RANGE := 15.0
 const HEARING_RANGE := 20.0
+# Who has killed its target may be at its blow for some time yet, before it chases on.
+const FALLEN_SECONDS := 5.0
 
 ## The group of those that it looks for. A new one lets go of a target that was only of the old one.
 @export var watch_group := &"player":
@@ -53,7 +55,8 @@ var last_heard_position: Variant = null
 # Counts all characters, so that they don't look in the same frame.
 static var _made := 0
 var _until_look := 0.0
-# For how many seconds its target has been. For ever once that has fallen, until there is somebody else: a chase ends with that, too.
+# For how many seconds its target has been. Below 0 when that has fallen and was given up: a chase ends with that, too, and has so many
+# seconds left to notice it.
 var _out_of_sight := 0.0
 # A copy only looks. Noises and allies tell the character's own.
 var _is_copy := false
@@ -74,7 +77,7 @@ func _enter_tree() -> void:
 
 func _physics_process(delta: float) -> void:
 	_until_look -= delta
-	if has_a_target() and not can_see_target:
+	if _out_of_sight < 0.0 or has_a_target() and not can_see_target:
 		_out_of_sight += delta
 	var forgets := remember_for > 0.0 and has_a_target() and has_lost_it(remember_for)
 	if _is_target_gone() or forgets:
@@ -92,9 +95,10 @@ func has_a_target() -> bool:
 	return is_instance_valid(target) and target.is_inside_tree()
 
 
-## Whether its target has been out of sight for so many seconds. One that it has given up isn't lost any more, unless it has fallen.
+## Whether its target has been out of sight for so many seconds. One that it has given up isn't lost any more, unless it has only
+## just fallen.
 func has_lost_it(seconds: float) -> bool:
-	return _out_of_sight == INF or has_a_target() and not can_see_target and _out_of_sight >= seconds
+	return _out_of_sight < 0.0 or has_a_target() and not can_see_target and _out_of_sight >= seconds
 
 
 ## Looks at once, without waiting for its next look.
@@ -115,7 +119,7 @@ func look_now() -> void:
 	if has_fallen or _is_target_gone():
 		_give_up()
 		if has_fallen:
-			_out_of_sight = INF
+			_out_of_sight = -FALLEN_SECONDS
 		lost.emit()
 
 
@@ -165,6 +169,7 @@ func copy_looking_for(group: StringName) -> SCPerception:
 	var copy: SCPerception = duplicate(DUPLICATE_SCRIPTS)
 	copy._is_copy = true
 	copy.watch_group = group
+	copy.spotted.connect(func(_who: Node) -> void: _out_of_sight = maxf(_out_of_sight, 0.0))
 	return copy
 
 

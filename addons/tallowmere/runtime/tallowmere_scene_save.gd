@@ -99,7 +99,7 @@ static func save(machine: Node, path: String) -> bool:
 		return false
 	# The player would lie there for ever in the loaded game, so the older saved game stays, with its variables.
 	if _are_players_beaten(scene) or _is_left_by_players(scene):
-		VariablesBefore.stay(_variables_beside(path))
+		VariablesBefore.stay(_variables_beside(path), machine.running_state())
 		return false
 	var games: Array = machine._core_note_save()
 	# Whether the file can be written shows at once all the same.
@@ -114,7 +114,7 @@ static func before_saving_variables(machine: Node, path: String, save_them: Call
 	if not scene:
 		return
 	_save_again_if_early(scene, _save_with_scene.bind(path, save_them))
-	VariablesBefore.keep(path)
+	VariablesBefore.keep(path, machine.running_state())
 	if machine is SCMachine and SceneMachines.still_to_do(machine).any(_saves_scene_beside.bind(path, machine)):
 		VariablesBefore.lay_aside(path)
 

@@ -14,15 +14,21 @@ const ASIDE := ".before"
 
 # File of variables that were saved just now -> what was in it, until the scene is saved there, too, or the frame ends.
 static var _before := {}
+# File of variables whose scene couldn't be saved in this frame -> the state that has tried.
+static var _refused_in := {}
 
 
 # ---- As a game is saved ----
 
-static func keep(path: String) -> void:
+# `state`: the one in which they are saved.
+static func keep(path: String, state: Resource = null) -> void:
 	# One state may save there several times.
 	if not _before.has(path):
 		_before[path] = FileAccess.get_file_as_string(path)
 		_forget_all.call_deferred()
+	if state and _refused_in.get(path) == state:
+		_refused_in.erase(path)
+		_put_back_unless_renewed.call_deferred(path, FileAccess.get_file_as_string(path), _sum_of_scene(path))
 
 
 # The scene is to follow. Whoever saves the variables may know that already, and whoever saves the scene does.
@@ -49,12 +55,16 @@ static func _forget_all() -> void:
 
 
 # The scene can't be saved now. Variables that the same state saves behind it belong to it, too.
-static func stay(path: String) -> void:
+static func stay(path: String, state: Resource) -> void:
 	put_back(path)
-	var text := FileAccess.get_file_as_string(path)
-	(func() -> void:
-		if FileAccess.get_file_as_string(path) != text:
-			_put_back(path, text)).call_deferred()
+	_refused_in[path] = state
+	(func() -> void: _refused_in.erase(path)).call_deferred()
+
+
+# Somebody may have got up since and saved it all, or have deleted it.
+static func _put_back_unless_renewed(path: String, text: String, sum_of_scene: String) -> void:
+	if FileAccess.file_exists(path) and _sum_of_scene(path) == sum_of_scene:
+		_put_back(path, text)
 
 
 # ---- After a kill ----
