@@ -474,46 +474,65 @@ TEST_F(WaysOutTest, AfterASaveTheSceneBeginsAnewForMoreOrForItsTitle) {
 	}
 }
 
-// The same scene may be the next level, or have the title over it, here as a question. Who loads the game before anybody has played
-// there has come to the title.
-TEST_F(WaysOutTest, ATitleIsWhereNobodyHasPlayedYet) {
+// The first level may be the next one, too, or have the title over it, here as a question. Who has saved in a menu has quit. Otherwise it is
+// the title when the game is loaded before anybody has played there.
+TEST_F(WaysOutTest, TheFirstLevelMayHaveTheTitleOverIt) {
+	const char *const SECOND = "res://second.tscn";
 	const struct {
 		const char *about, *who;
 		Vector2 way;
 		bool is_title;
+		bool has_paused = false, leads_on = false;
 	} cases[] = {
 			{"nobody moves", "Hero", Vector2(), true},
 			{"he drops to the floor", "Hero", Vector2(0, 300), true},
 			{"his dog comes to him", "Dog", Vector2(-50, 0), true},
 			{"he walks", "Hero", Vector2(20, 0), false},
 			{"he walks up a street that is seen from above", "Hero", Vector2(0, -20), false},
+			{"a lift moves him after he has quit", "Hero", Vector2(20, 0), true, true},
+			{"it is the second level", "Hero", Vector2(), false, false, true},
 	};
 	const Ref<Resource> asks = make("SCShowChoicesAction",
 			{{"box_path", NodePath("../../Answers")}, {"choices", Array::make("New", "Continue")},
 					{"events", Array::make("new", "continue")}});
-	const Array again = Array::make(saves, make(CHANGE, {{"go_to", 1}, {"put_globals_back", false}}));
-	Node *top = put("Level");
-	put("Hero", top, Vector2(), hero_design)->add_to_group("player", true);
-	put("Dog", top, Vector2(90, 0), hero_design);
-	VBoxContainer *answers = memnew(VBoxContainer);
-	answers->set_name("Answers");
-	top->add_child(answers);
-	put("Menu", top, Vector2(),
-			design(Array::make(state("Title", Array::make(asks),
-									   Array::make(transition("new", "Playing"), transition("continue", "Loading"))),
-					state("Playing", Array(), Array::make(transition("leave", "Leaving"))), state("Leaving", again),
-					state("Loading", Array::make(make(SAVING, {{"what", LOAD_THE_SCENE}}))))));
-	file(LEVEL, top);
-	for (const auto &[about, who, way, is_title] : cases) {
+	const Array pauses = Array::make(make("SCSetVisibleAction", {{"node_path", NodePath("../../Pause")}}),
+			make("SCPauseGameAction", {{"keep_running_path", NodePath("../../Pause")}}));
+	const Ref<Resource> goes_on = make(CHANGE, {{"scene_path", SECOND}}),
+						begins_anew = make(CHANGE, {{"go_to", 1}, {"put_globals_back", false}});
+	for (const auto &[about, who, way, is_title, has_paused, leads_on] : cases) {
+		SCOPED_TRACE(about);
+		const Ref<Resource> leaves = transition("leave", "Leaving");
+		const Ref<Resource> menu = design(
+				Array::make(state("Title", Array::make(asks),
+									Array::make(transition("new", "Playing"), transition("continue", "Loading"))),
+						state("Playing", Array(), Array::make(transition("pause", "Paused"), leaves)),
+						state("Paused", pauses, Array::make(leaves)),
+						state("Leaving", Array::make(saves, leads_on ? goes_on : begins_anew)),
+						state("Loading", Array::make(make(SAVING, {{"what", LOAD_THE_SCENE}})))));
+		files.clear();
+		for (const char *path : {LEVEL, SECOND}) {
+			Node *top = put(path == LEVEL ? "First" : "Second");
+			put("Hero", top)->add_to_group("player", true);
+			put("Dog", top, Vector2(90, 0), hero_design);
+			put("Menu", top, Vector2(), menu);
+			for (const char *name : {"Answers", "Pause"}) {
+				VBoxContainer *box = memnew(VBoxContainer);
+				box->set_name(name);
+				box->set_visible(String(name) == "Answers");
+				top->add_child(box);
+			}
+			file(path, top);
+		}
 		begin_at(LEVEL);
-		for (const char *event : {"new", "leave"}) {
+		for (const char *event : {"new", has_paused ? "pause" : "", "leave"}) {
 			send("Menu", event);
 			run(0.2);
 		}
 		Object::cast_to<Node2D>(in_scene(who))->translate(way);
 		send("Menu", "continue");
 		run(0.2);
-		EXPECT_EQ(state_of("Menu"), is_title ? "Playing" : "Title") << about;
+		EXPECT_EQ(running(), leads_on ? "Second" : "First");
+		EXPECT_EQ(state_of("Menu"), is_title ? "Playing" : "Title");
 	}
 }
 

@@ -11,6 +11,8 @@ const Visit := preload("tallowmere_visit.gd")
 
 # File -> purpose, in the order in which they lead on, without rounds.
 static var _pages := {}
+# The file of the scene behind them, in which the game has begun.
+static var _first_level := ""
 
 
 # Called with each scene that comes, before its visit begins.
@@ -27,6 +29,8 @@ static func lead_to(scene: Node) -> void:
 	if _is_before_game(page):
 		_pages[file] = page
 		return
+	if not _first_level:
+		_first_level = file
 	# What leads into the game by itself may do so again later, such as a film.
 	while _pages and _pages.values().back().is_passed_by():
 		_pages.erase(_pages.keys().back())
@@ -50,6 +54,7 @@ static func _is_before_game(page: ScenePurpose) -> bool:
 static func _begin(scene: Node) -> String:
 	var first := _main_scene() if _main_scene() else scene.scene_file_path
 	_pages = {first: ScenePurpose.new()}
+	_first_level = ""
 	return first
 
 
@@ -101,9 +106,12 @@ static func _could_load(before: Array) -> bool:
 	return before.any(func(file): return _pages[file].loads and _pages[file].waits)
 
 
-# Whether the program begins with a page of its own from which games are loaded.
-static func begins_with_title() -> bool:
-	return _pages.has(_main_scene()) and _could_load(_pages.keys())
+# Whether the title may lie over that scene: the game begins there, and not with a page from which games are loaded.
+static func may_have_title(file: String) -> bool:
+	var before := _pages.keys()
+	if has(file):
+		before.resize(before.find(file))
+	return (has(file) or file == _first_level) and not (before.has(_main_scene()) and _could_load(before))
 
 
 # Whether the program begins by leading there by itself, whatever the player wants.

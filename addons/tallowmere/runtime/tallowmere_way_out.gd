@@ -134,8 +134,8 @@ static func settle(record: Dictionary, path: String, scene: Node, is_looked_for:
 		way_out.turns = 1
 		SceneFile.write(record, path)
 		_go_back(record)
-	elif way_out.to == record.scene and way_out.to == scene.scene_file_path and not Visit.now.had_players:
-		# The next puzzle begins anew. Or it is a title that nobody knows for one, and he tries again.
+	elif way_out.to == scene.scene_file_path and not Visit.now.fall and WayIn.may_have_title(way_out.to):
+		# The next level begins anew. Or it is a title that nobody knows for one, and he tries again.
 		way_out.turns -= 2
 		SceneFile.write(record, path)
 
@@ -144,11 +144,11 @@ static func _was_the_end(record: Dictionary, scene: Node) -> bool:
 	var way_out: Dictionary = record.way_out
 	var to: String = way_out.to
 	var here := scene.scene_file_path
-	if to == here and Visit.now.had_players and _is_title_over(scene):
+	if to == here and _is_title_over(scene, record):
 		return true
-	# Most scenes begin anew for the next level. Where there is no hero, whoever quits has a menu open, and whoever has won has not.
+	# Most scenes begin anew for the next level.
 	if to == record.scene:
-		return to == here and not Visit.now.had_players and not record.open_menus.is_empty()
+		return false
 	if (_ends_the_game(to) and not WayIn.is_map(to)) or (WayIn.has(to) and WayIn.has(here)):
 		return true
 	if to != here or Visit.now.had_players:
@@ -161,10 +161,15 @@ static func _was_the_end(record: Dictionary, scene: Node) -> bool:
 	return way_out.had_players and purpose.ways.keys().all(_ends_the_game)
 
 
-# The title may lie over the first level, or show the hero. Then the game is loaded there before anybody plays or pauses.
-static func _is_title_over(scene: Node) -> bool:
-	return not (WayIn.begins_with_title() or SceneArrival.is_new(scene) or Visit.now.has_been_played()
-			or SceneMenus.pauses().any(func(pause): return SCMachineBase.native_helper(&"is_led_on_by_others", [pause.machine])))
+# The title may lie over the first level, or show the hero. Whoever quits has a menu open, and whoever has won has not. Without one, the
+# game is loaded there before anybody plays or pauses.
+static func _is_title_over(scene: Node, record: Dictionary) -> bool:
+	if SceneArrival.is_new(scene) or not WayIn.may_have_title(scene.scene_file_path):
+		return false
+	if record.open_menus:
+		return true
+	var is_paused := SceneMenus.pauses().any(func(pause): return SCMachineBase.native_helper(&"is_led_on_by_others", [pause.machine]))
+	return Visit.now.had_players and not (is_paused or Visit.now.has_been_played())
 
 
 static func _go_back(record: Dictionary) -> void:
