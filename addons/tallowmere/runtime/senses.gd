@@ -55,8 +55,8 @@ var last_heard_position: Variant = null
 # Counts all characters, so that they don't look in the same frame.
 static var _made := 0
 var _until_look := 0.0
-# For how many seconds its target has been. Below 0 when that has fallen and was given up: a chase ends with that, too, and has so many
-# seconds left to notice it.
+# For how many seconds its target has been. Below 0 when that has just fallen, and was given up for that: so many seconds are left in which
+# a chase finds it lost.
 var _out_of_sight := 0.0
 # A copy only looks. Noises and allies tell the character's own.
 var _is_copy := false
@@ -169,6 +169,7 @@ func copy_looking_for(group: StringName) -> SCPerception:
 	var copy: SCPerception = duplicate(DUPLICATE_SCRIPTS)
 	copy._is_copy = true
 	copy.watch_group = group
+	# Somebody else to chase.
 	copy.spotted.connect(func(_who: Node) -> void: _out_of_sight = maxf(_out_of_sight, 0.0))
 	return copy
 
