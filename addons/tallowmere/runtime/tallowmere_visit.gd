@@ -98,9 +98,9 @@ func note_places(players: Array) -> void:
 			first_places[player.get_instance_id()] = player.global_position
 
 
-# Whether a player has fallen, is gone, or has walked.
+# Whether a player has walked, or is gone.
 func has_been_played() -> bool:
-	return fall != null or first_places.keys().any(_has_left)
+	return first_places.keys().any(_has_left)
 
 
 # Whoever only drops to the floor may do so behind a title.

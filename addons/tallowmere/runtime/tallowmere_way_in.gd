@@ -106,12 +106,12 @@ static func _could_load(before: Array) -> bool:
 	return before.any(func(file): return _pages[file].loads and _pages[file].waits)
 
 
-# Whether the title may lie over that scene: the game begins there, and not with a page from which games are loaded.
+# Whether the title may lie over that scene: the game begins there, and not with a page on which the player can choose.
 static func may_have_title(file: String) -> bool:
 	var before := _pages.keys()
 	if has(file):
 		before.resize(before.find(file))
-	return (has(file) or file == _first_level) and not (before.has(_main_scene()) and _could_load(before))
+	return (has(file) or file == _first_level) and not (before.has(_main_scene()) and _could_choose(before))
 
 
 # Whether the program begins by leading there by itself, whatever the player wants.

@@ -164,7 +164,7 @@ static func _was_the_end(record: Dictionary, scene: Node) -> bool:
 # The title may lie over the first level, or show the hero. Whoever quits has a menu open, and whoever has won has not. Without one, the
 # game is loaded there before anybody plays or pauses.
 static func _is_title_over(scene: Node, record: Dictionary) -> bool:
-	if SceneArrival.is_new(scene) or not WayIn.may_have_title(scene.scene_file_path):
+	if Visit.now.fall or SceneArrival.is_new(scene) or not WayIn.may_have_title(scene.scene_file_path):
 		return false
 	if record.open_menus:
 		return true
