@@ -144,7 +144,7 @@ static func _was_the_end(record: Dictionary, scene: Node) -> bool:
 	var way_out: Dictionary = record.way_out
 	var to: String = way_out.to
 	var here := scene.scene_file_path
-	if to == here and _is_title_over(scene, record):
+	if to == here and _is_title_over(record, scene):
 		return true
 	# Most scenes begin anew for the next level.
 	if to == record.scene:
@@ -163,7 +163,7 @@ static func _was_the_end(record: Dictionary, scene: Node) -> bool:
 
 # The title may lie over the first level, or show the hero. Whoever quits has a menu open, and whoever has won has not. Without one, the
 # game is loaded there before anybody plays or pauses.
-static func _is_title_over(scene: Node, record: Dictionary) -> bool:
+static func _is_title_over(record: Dictionary, scene: Node) -> bool:
 	if Visit.now.fall or SceneArrival.is_new(scene) or not WayIn.may_have_title(scene.scene_file_path):
 		return false
 	if record.open_menus:
