@@ -21,6 +21,9 @@ protected:
 	const Ref<Resource> saves = make(SAVING, {{"what", SAVE_THE_SCENE}}),
 						pays = make(
 								"SCSetVariableAction", {{"variable_name", "gold"}, {"operation", 1}, {"value", 10}});
+	const NodePath menu_path = NodePath("../../Pause");
+	const Array pauses = Array::make(make("SCSetVisibleAction", {{"node_path", menu_path}}),
+			make("SCPauseGameAction", {{"keep_running_path", menu_path}}));
 
 	static Ref<Resource> tells_all(const char *p_event) {
 		return make("SCSendEventAction", {{"event_name", p_event}, {"reach", 2}});
@@ -385,9 +388,6 @@ TEST_F(WaysOutTest, AfterASaveTheSceneBeginsAnewForMoreOrForItsTitle) {
 	const NodePath panel_path("../../Panel");
 	const Ref<Resource> hides = make("SCSetVisibleAction", {{"node_path", panel_path}, {"what", 1}}),
 						shows = make("SCSetVisibleAction", {{"node_path", panel_path}});
-	const NodePath menu_path("../../Pause");
-	const Array pauses = Array::make(make("SCSetVisibleAction", {{"node_path", menu_path}}),
-			make("SCPauseGameAction", {{"keep_running_path", menu_path}}));
 	const Array again = Array::make(saves, make(CHANGE, {{"go_to", 1}, {"put_globals_back", false}})),
 				loading = Array::make(make(SAVING, {{"what", LOAD_THE_SCENE}})),
 				listens = Array::make(
@@ -495,8 +495,6 @@ TEST_F(WaysOutTest, TheFirstLevelMayHaveTheTitleOverIt) {
 	const Ref<Resource> asks = make("SCShowChoicesAction",
 			{{"box_path", NodePath("../../Answers")}, {"choices", Array::make("New", "Continue")},
 					{"events", Array::make("new", "continue")}});
-	const Array pauses = Array::make(make("SCSetVisibleAction", {{"node_path", NodePath("../../Pause")}}),
-			make("SCPauseGameAction", {{"keep_running_path", NodePath("../../Pause")}}));
 	const Ref<Resource> goes_on = make(CHANGE, {{"scene_path", SECOND}}),
 						begins_anew = make(CHANGE, {{"go_to", 1}, {"put_globals_back", false}});
 	for (const auto &[about, who, way, is_title, has_paused, leads_on] : cases) {
@@ -593,9 +591,7 @@ TEST_F(WaysOutTest, ATitleOverTheGameMayHaveAMachineForEachOfItsButtons) {
 		SCOPED_TRACE(has_slots ? "a page of slots" : "one game");
 		Node *top = put("Level");
 		put("Load", top, Vector2(), loading);
-		put("Menu", top, Vector2(),
-				once_pressed(Array::make(make("SCSetVisibleAction", {{"node_path", NodePath("../../Pause")}}),
-						make("SCPauseGameAction", {{"keep_running_path", NodePath("../../Pause")}}))));
+		put("Menu", top, Vector2(), once_pressed(pauses));
 		for (const char *name : {"Panel", "Slots", "Pause"}) {
 			Control *panel = memnew(Control);
 			panel->set_name(name);

@@ -303,6 +303,13 @@ static func players_in(scene: Node) -> Array:
 	return players.filter(func(node): return not players.any(func(other): return other.is_ancestor_of(node)))
 
 
+# Those in the group "player" decide, and others only where there is none.
+static func deciding_players_in(scene: Node) -> Array:
+	var all := players_in(scene)
+	var players := all.filter(_is_player)
+	return players if players else all
+
+
 static func _has_place(node: Node) -> bool:
 	return node is Node2D or node is Node3D
 

@@ -31,7 +31,7 @@ static func follow(scene: Node) -> void:
 
 static func _note_places(scene: Variant) -> void:
 	if _runs(scene):
-		Visit.now.note_places(Doorway.players_in(scene))
+		Visit.now.note_places(Doorway.deciding_players_in(scene))
 
 
 static func _come_to(scene: Node) -> void:

@@ -147,13 +147,11 @@ static func _save_again_if_early(scene: Node, save_it: Callable) -> void:
 		save_it.call_deferred()
 
 
-# Those in the group "player" decide, and others only where there is none. Where none is left, the last one does.
+# Where none is left of those who decide, the last one does.
 static func _are_players_beaten(scene: Node) -> bool:
-	var all := Doorway.players_in(scene)
-	var players := all.filter(func(each): return each.is_in_group(&"player"))
-	if not players and Visit.now.went_beaten.has(true):
+	var deciding := Doorway.deciding_players_in(scene)
+	if Visit.now.went_beaten.has(true) and not deciding.any(func(each): return each.is_in_group(&"player")):
 		return Visit.now.went_beaten[true]
-	var deciding := players if players else all
 	if not deciding:
 		return Visit.now.went_beaten.get(false, false)
 	var beaten := deciding.filter(SCHurtBox.has_fallen)

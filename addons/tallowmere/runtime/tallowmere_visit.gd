@@ -91,11 +91,10 @@ func has_just_fallen() -> bool:
 	return fall and fall.time_left > 0.0
 
 
-# As Doorway.players_in gives them. Those of the group "player" decide, and others only where there is none: a dog walks by itself.
+# `players`: those who decide. A dog walks by itself.
 func note_places(players: Array) -> void:
 	for player in players:
-		if player.is_in_group(&"player") == players[0].is_in_group(&"player"):
-			first_places[player.get_instance_id()] = player.global_position
+		first_places[player.get_instance_id()] = player.global_position
 
 
 # Whether a player has walked, or is gone.

@@ -52,7 +52,8 @@ static func _is_before_game(page: ScenePurpose) -> bool:
 
 # The title may have no machines, and a maker may play a later scene by itself.
 static func _begin(scene: Node) -> String:
-	var first := _main_scene() if _main_scene() else scene.scene_file_path
+	var main_scene := _main_scene()
+	var first := main_scene if main_scene else scene.scene_file_path
 	_pages = {first: ScenePurpose.new()}
 	_first_level = ""
 	return first

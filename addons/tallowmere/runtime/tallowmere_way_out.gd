@@ -134,7 +134,7 @@ static func settle(record: Dictionary, path: String, scene: Node, is_looked_for:
 		way_out.turns = 1
 		SceneFile.write(record, path)
 		_go_back(record)
-	elif way_out.to == scene.scene_file_path and not Visit.now.fall and WayIn.may_have_title(way_out.to):
+	elif _may_be_title(way_out.to, scene):
 		# The next level begins anew. Or it is a title that nobody knows for one, and he tries again.
 		way_out.turns -= 2
 		SceneFile.write(record, path)
@@ -144,7 +144,7 @@ static func _was_the_end(record: Dictionary, scene: Node) -> bool:
 	var way_out: Dictionary = record.way_out
 	var to: String = way_out.to
 	var here := scene.scene_file_path
-	if to == here and _is_title_over(record, scene):
+	if _may_be_title(to, scene) and _is_title_over(record, scene):
 		return true
 	# Most scenes begin anew for the next level.
 	if to == record.scene:
@@ -161,10 +161,14 @@ static func _was_the_end(record: Dictionary, scene: Node) -> bool:
 	return way_out.had_players and purpose.ways.keys().all(_ends_the_game)
 
 
-# The title may lie over the first level, or show the hero. Whoever quits has a menu open, and whoever has won has not. Without one, the
-# game is loaded there before anybody plays or pauses.
+# The title may lie over the first level, or show the hero. But nobody falls there.
+static func _may_be_title(to: String, scene: Node) -> bool:
+	return to == scene.scene_file_path and not Visit.now.fall and WayIn.may_have_title(to)
+
+
+# Whoever quits has a menu open, and whoever has won has not. Without one, the game is loaded there before anybody plays or pauses.
 static func _is_title_over(record: Dictionary, scene: Node) -> bool:
-	if Visit.now.fall or SceneArrival.is_new(scene) or not WayIn.may_have_title(scene.scene_file_path):
+	if SceneArrival.is_new(scene):
 		return false
 	if record.open_menus:
 		return true
