@@ -2798,6 +2798,71 @@ TEST_F(ComingBackTest, AMenuThatLeadsAwayIsShutAndCanBeOpened) {
 	}
 }
 
+// It says "You win!". One that pauses the game needn't be hidden by anybody. One that was hidden answers when a script shows it.
+TEST_F(ComingBackTest, APanelThatLeadsAwayOnceIsShut) {
+	const auto shows = [](int what) {
+		return make("SCSetVisibleAction", {{"node_path", NodePath("../../Screen/Panel")}, {"what", what}});
+	};
+	const Ref<Resource> leaves = make(CHANGE, {{"scene_path", CAVE}}),
+						hears = make("SCEventOnSignalAction",
+								{{"node_path", NodePath("../../Screen/Panel/Next")}, {"signal_name", "pressed"},
+										{"event_name", "next"}});
+	for (const bool pauses : {false, true}) {
+		SCOPED_TRACE(pauses);
+		Node *top = level();
+		Node *panel = below(below(top, "CanvasLayer", "Screen"), "Panel", "Panel", {{"visible", false}});
+		below(panel, "Button", "Next");
+		put("Boss", top, Vector2(),
+				design(Array::make(state("Fighting", Array(), Array::make(transition("win", "Won"))),
+						state("Won", Array::make(shows(0), hears, pauses ? make("SCPauseGameAction") : hears),
+								Array::make(transition("next", "Leaving"))),
+						state("Leaving", pauses ? Array::make(leaves) : Array::make(shows(1), leaves)))));
+		forget_level();
+		enter(top);
+		for (const char *event : {"win", "next"}) {
+			send("Boss", event);
+			run(0.1);
+		}
+		ASSERT_EQ(running(), "Cave");
+		change(LEVEL);
+		panel = in_scene("Screen/Panel");
+		EXPECT_EQ(panel->get("visible"), Variant(false));
+		panel->set("visible", true);
+		EXPECT_EQ(panel->get("mouse_behavior_recursive"), Variant(Control::MOUSE_BEHAVIOR_INHERITED));
+	}
+}
+
+// He has left by a door that is used with a key, and comes back elsewhere.
+TEST_F(ComingBackTest, ADoorKnowsThatThePlayerIsntThereAnyMore) {
+	Node *top = level();
+	for (const char *each : {"CharacterBody2D", "Area2D"}) {
+		Node *body = below(top, each, each == std::string("Area2D") ? "Door" : "Hero");
+		below(body, "CollisionShape2D", "Shape", {{"shape", circle(5)}});
+	}
+	below(top->get_node<Node>("Hero"), "SCMachine", "Machine", {{"template", hero_design}});
+	below(top->get_node<Node>("Door"), "SCMachine", "Machine",
+			{{"template",
+					design(Array::make(state("Far", Array(), Array::make(transition("body_entered", "Near"))),
+							state("Near", Array(),
+									Array::make(transition("body_exited", "Far"), transition("use", "Leaving"))),
+							state("Leaving", Array::make(make(CHANGE, {{"scene_path", CAVE}})))))}});
+	top->get_node<Node>("Door")->set("position", Vector2(100, 0));
+	file(LEVEL, top);
+	change(LEVEL);
+	for (int visit = 0; visit < 2; visit++) {
+		SCOPED_TRACE(visit);
+		EXPECT_EQ(state_of("Door"), "Far");
+		in_scene("Hero")->set("position", Vector2(100, 0));
+		run(0.1);
+		EXPECT_EQ(state_of("Door"), "Near");
+		send("Door", "use");
+		run(0.1);
+		ASSERT_EQ(running(), "Cave");
+		change(LEVEL);
+		run(0.1);
+	}
+}
+
 // Whoever travels isn't in the record of a scene with what he is like, and nobody enters again the state that has made him.
 TEST_F(ComingBackTest, AHeroWhomTheSceneHasMadeIsThereOnEachVisit) {
 	hero_design->set_path("res://hero.tres");

@@ -32,6 +32,10 @@ protected:
 		return make("SCSetVisibleAction", {{"node_path", NodePath("../../Hero")}, {"what", p_on ? 0 : 1}});
 	}
 	static Array on_finished(const char *p_next) { return Array::make(transition("FINISHED", p_next)); }
+	/// Has the player send the event.
+	static Ref<Resource> on_key(const char *p_event) {
+		return make("SCEventOnInputAction", {{"input_action", "Key: Q"}, {"event_name", p_event}});
+	}
 	void enter(Node *p_level, bool p_has_hero = true) {
 		if (p_has_hero) {
 			put("Hero", p_level, Vector2(), hero_design);
@@ -163,6 +167,29 @@ TEST_F(WaysOutTest, OnlyWhatVanishesOnTheWayOutIsThereAgain) {
 		EXPECT_EQ(state_of(machine), "Ready");
 		EXPECT_EQ(is_seen("Thing"), is_there);
 		EXPECT_EQ(in_scene("Thing/Shape")->get("disabled"), Variant(!is_there));
+		change(TITLE);
+	}
+}
+
+TEST_F(WaysOutTest, AGoalMayFreeItselfBeforeItLeadsOn) {
+	const char *const NEXT = "res://next.tscn";
+	file(NEXT, put("Next"));
+	for (const bool leads_on : {true, false}) {
+		SCOPED_TRACE(leads_on ? "a goal" : "a coin");
+		Array does = Array::make(make("SCQueueFreeAction"), saves);
+		if (leads_on) {
+			does.push_back(make(CHANGE, {{"scene_path", NEXT}}));
+		}
+		Node *top = put("Level");
+		put("Star", top, Vector2(),
+				design(Array::make(
+						state("Ready", Array(), Array::make(transition("touch", "Taken"))), state("Taken", does))));
+		enter(top);
+		send("Star", "touch");
+		run(0.2);
+		continue_from(TITLE);
+		EXPECT_EQ(running(), leads_on ? "Next" : "Level");
+		EXPECT_EQ(in_scene("Star"), nullptr);
 		change(TITLE);
 	}
 }
@@ -395,7 +422,8 @@ TEST_F(WaysOutTest, AfterASaveTheSceneBeginsAnewForMoreOrForItsTitle) {
 	const Ref<Resource> continues = transition("continue", "Loading");
 	const auto title = [&](const char *p_hides, const Settings &p_settings, const Array &p_listens = Array()) {
 		return Array::make(state("Title", p_listens, Array::make(transition("new", "Playing"), continues)),
-				state("Playing", Array::make(make(p_hides, p_settings)), Array::make(transition("pause", "Paused"))),
+				state("Playing", Array::make(make(p_hides, p_settings), on_key("pause")),
+						Array::make(transition("pause", "Paused"))),
 				state("Paused", pauses, Array::make(transition("leave", "Leaving"))), state("Leaving", again),
 				state("Loading", loading));
 	};
@@ -425,7 +453,8 @@ TEST_F(WaysOutTest, AfterASaveTheSceneBeginsAnewForMoreOrForItsTitle) {
 					Array::make(state("Title", Array(),
 										Array::make(transition("new", "Playing"), transition("slots", "Slots"))),
 							state("Slots", Array(), Array::make(continues)),
-							state("Playing", Array::make(hides), Array::make(transition("pause", "Paused"))),
+							state("Playing", Array::make(hides, on_key("pause")),
+									Array::make(transition("pause", "Paused"))),
 							state("Paused", pauses, Array::make(transition("leave", "Leaving"))),
 							state("Leaving", again), state("Loading", loading)),
 					{"new", "pause", "leave", "slots", "continue"}},
@@ -474,44 +503,42 @@ TEST_F(WaysOutTest, AfterASaveTheSceneBeginsAnewForMoreOrForItsTitle) {
 	}
 }
 
-// The first level may be the next one, too, or have the title over it, here as a question. Who has saved in a menu has quit. Otherwise it is
-// the title when the game is loaded before anybody has played there.
+// The first level may be the next one, too, or have the title over it, here as a question. Whoever has quit by a key or in a menu is back in
+// the level, also when he walks behind the title. From a won one, nothing may lead on.
 TEST_F(WaysOutTest, TheFirstLevelMayHaveTheTitleOverIt) {
 	const char *const SECOND = "res://second.tscn";
 	const struct {
-		const char *about, *who;
-		Vector2 way;
-		bool is_title;
-		bool has_paused = false, leads_on = false;
+		const char *about;
+		std::vector<const char *> events;
+		bool is_title = false, leads_on = false;
 	} cases[] = {
-			{"nobody moves", "Hero", Vector2(), true},
-			{"he drops to the floor", "Hero", Vector2(0, 300), true},
-			{"his dog comes to him", "Dog", Vector2(-50, 0), true},
-			{"he walks", "Hero", Vector2(20, 0), false},
-			{"he walks up a street that is seen from above", "Hero", Vector2(0, -20), false},
-			{"a lift moves him after he has quit", "Hero", Vector2(20, 0), true, true},
-			{"it is the second level", "Hero", Vector2(), false, false, true},
+			{"he quits by a key", {"leave"}, true},
+			{"he quits in a menu", {"pause", "leave"}, true},
+			{"he has won", {"win"}},
+			{"a panel says so", {"win", "leave"}},
+			{"it is the second level", {"leave"}, false, true},
 	};
 	const Ref<Resource> asks = make("SCShowChoicesAction",
 			{{"box_path", NodePath("../../Answers")}, {"choices", Array::make("New", "Continue")},
 					{"events", Array::make("new", "continue")}});
 	const Ref<Resource> goes_on = make(CHANGE, {{"scene_path", SECOND}}),
 						begins_anew = make(CHANGE, {{"go_to", 1}, {"put_globals_back", false}});
-	for (const auto &[about, who, way, is_title, has_paused, leads_on] : cases) {
+	for (const auto &[about, events, is_title, leads_on] : cases) {
 		SCOPED_TRACE(about);
 		const Ref<Resource> leaves = transition("leave", "Leaving");
+		const Array saves_and_goes = Array::make(saves, leads_on ? goes_on : begins_anew);
 		const Ref<Resource> menu = design(
 				Array::make(state("Title", Array::make(asks),
 									Array::make(transition("new", "Playing"), transition("continue", "Loading"))),
-						state("Playing", Array(), Array::make(transition("pause", "Paused"), leaves)),
-						state("Paused", pauses, Array::make(leaves)),
-						state("Leaving", Array::make(saves, leads_on ? goes_on : begins_anew)),
+						state("Playing", Array::make(on_key("pause"), on_key("leave")),
+								Array::make(transition("pause", "Paused"), leaves, transition("win", "Won"))),
+						state("Paused", pauses, Array::make(leaves)), state("Leaving", saves_and_goes),
+						state("Won", events.size() > 1 ? pauses : saves_and_goes, Array::make(leaves)),
 						state("Loading", Array::make(make(SAVING, {{"what", LOAD_THE_SCENE}})))));
 		files.clear();
 		for (const char *path : {LEVEL, SECOND}) {
 			Node *top = put(path == LEVEL ? "First" : "Second");
 			put("Hero", top)->add_to_group("player", true);
-			put("Dog", top, Vector2(90, 0), hero_design);
 			put("Menu", top, Vector2(), menu);
 			for (const char *name : {"Answers", "Pause"}) {
 				VBoxContainer *box = memnew(VBoxContainer);
@@ -522,15 +549,57 @@ TEST_F(WaysOutTest, TheFirstLevelMayHaveTheTitleOverIt) {
 			file(path, top);
 		}
 		begin_at(LEVEL);
-		for (const char *event : {"new", has_paused ? "pause" : "", "leave"}) {
-			send("Menu", event);
+		send("Menu", "new");
+		for (const char *event : events) {
 			run(0.2);
+			send("Menu", event);
 		}
-		Object::cast_to<Node2D>(in_scene(who))->translate(way);
+		run(0.2);
+		Object::cast_to<Node2D>(in_scene("Hero"))->translate(Vector2(100, 0));
 		send("Menu", "continue");
 		run(0.2);
 		EXPECT_EQ(running(), leads_on ? "Second" : "First");
 		EXPECT_EQ(state_of("Menu"), is_title ? "Playing" : "Title");
+	}
+}
+
+// In the village, the same machine has the title. From the cave it leads back there once its boss is beaten, behind a panel that pauses.
+TEST_F(WaysOutTest, OneMachineMayPauseAndLeadOn) {
+	const char *const CAVE = "res://deep_cave.tscn";
+	const Ref<Resource> all =
+			design(Array::make(state("Playing", Array::make(on_key("pause")),
+									   Array::make(transition("pause", "Paused"), transition("win", "Won"),
+											   transition("enter", "Entering"), transition("continue", "Loading"))),
+					state("Paused", pauses, Array::make(transition("leave", "Leaving"))),
+					state("Won", pauses, Array::make(transition("leave", "Leaving"))),
+					state("Leaving", Array::make(saves, make(CHANGE, {{"scene_path", LEVEL}}))),
+					state("Entering", Array::make(make(CHANGE, {{"scene_path", CAVE}}))),
+					state("Loading", Array::make(make(SAVING, {{"what", LOAD_THE_SCENE}})))));
+	for (const char *path : {LEVEL, CAVE}) {
+		Node *top = put(path == LEVEL ? "Village" : "Cave");
+		put("Hero", top)->add_to_group("player", true);
+		put("Game", top, Vector2(), all);
+		Control *panel = memnew(Control);
+		panel->set_name("Pause");
+		panel->set_visible(false);
+		top->add_child(panel);
+		file(path, top);
+	}
+	for (const char *how : {"win", "pause"}) {
+		SCOPED_TRACE(how);
+		begin_at(LEVEL);
+		for (const char *event : {"enter", how, "leave"}) {
+			send("Game", event);
+			run(0.2);
+		}
+		for (int day = 1; day <= 4; day++) {
+			SCOPED_TRACE(day);
+			begin_at(LEVEL);
+			send("Game", "continue");
+			run(0.2);
+			EXPECT_EQ(running(), how == std::string("win") ? "Village" : "Cave");
+			EXPECT_EQ(state_of("Game"), "Playing");
+		}
 	}
 }
 
@@ -540,7 +609,7 @@ TEST_F(WaysOutTest, TheTitleMayHaveTheHeroInItAndAPauseMenu) {
 		button->set_name(p_name);
 		own->set_name("Machine");
 		own->set("template",
-				design(Array::make(state("Ready", Array(), Array::make(transition("press", "Pressed"))),
+				design(Array::make(state("Ready", Array(), Array::make(transition("pressed", "Pressed"))),
 						state("Pressed", p_does))));
 		button->add_child(own);
 		p_above->add_child(button);
@@ -549,9 +618,9 @@ TEST_F(WaysOutTest, TheTitleMayHaveTheHeroInItAndAPauseMenu) {
 		const bool is_title = String(path) == TITLE;
 		Node *top = put(is_title ? "Title" : "Level");
 		put("Hero", top, Vector2(), hero_design);
-		add(top, "Menu", Array::make(make("SCPauseGameAction")));
+		add(top, "Menu", pauses);
 		Control *menu = memnew(Control);
-		menu->set_name("Panel");
+		menu->set_name("Pause");
 		menu->set_visible(false);
 		top->add_child(menu);
 		add(menu, "Quit", Array::make(saves, make(CHANGE, {{"scene_path", TITLE}})));
@@ -563,8 +632,8 @@ TEST_F(WaysOutTest, TheTitleMayHaveTheHeroInItAndAPauseMenu) {
 		file(path, top);
 	}
 	begin_at(TITLE);
-	for (const char *button : {"New", "Panel/Quit", "Continue"}) {
-		send(button, "press");
+	for (const char *button : {"New", "Menu", "Pause/Quit", "Continue"}) {
+		send(button, "pressed");
 		run(0.3);
 	}
 	EXPECT_EQ(running(), "Level");
@@ -577,8 +646,8 @@ TEST_F(WaysOutTest, ATitleOverTheGameMayHaveAMachineForEachOfItsButtons) {
 				"SCSetVisibleAction", {{"node_path", NodePath(String("../../../") + p_panel)}, {"what", p_on ? 0 : 1}});
 	};
 	const auto once_pressed = [&](const Array &p_does, bool p_shows_again = false) {
-		Array states = Array::make(state("Ready", Array(), Array::make(transition("press", "1"))),
-				state("1", p_does, p_shows_again ? Array::make(transition("press", "2")) : Array()));
+		Array states = Array::make(state("Ready", Array(), Array::make(transition("pressed", "1"))),
+				state("1", p_does, p_shows_again ? Array::make(transition("pressed", "2")) : Array()));
 		if (p_shows_again) {
 			states.push_back(state("2", Array::make(shows("Panel")), on_finished("Ready")));
 		}
@@ -610,7 +679,7 @@ TEST_F(WaysOutTest, ATitleOverTheGameMayHaveAMachineForEachOfItsButtons) {
 		for (const char *button :
 				{"Panel/New", "Menu", "Pause/Leave", "Panel/Continue", has_slots ? "Slots/One" : nullptr}) {
 			if (button) {
-				send(button, "press");
+				send(button, "pressed");
 				run(0.2);
 			}
 		}

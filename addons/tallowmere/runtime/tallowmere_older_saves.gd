@@ -31,7 +31,7 @@ static func _fill_in(record: Dictionary) -> void:
 			"outside": {}, "focus": "", "came_from": "", "way_out": {}, "others": {}, "put_away": []})
 	# As if the player had only just been led there: see MOST_TURNS in tallowmere_way_out.gd.
 	for way_out in _tables_in([record.way_out]).filter(func(about): return about):
-		way_out.merge({"turns": 4, "had_players": false, "put_away": []})
+		way_out.merge({"turns": 4, "has_quit": false, "had_players": false, "put_away": []})
 	_tables_in(record.left_behind).map(_fill_in)
 
 

@@ -64,6 +64,8 @@ static func _note(about: Dictionary, what: String, value: Variant) -> void:
 
 # Players may have changed what comes out of a file. A field takes only what fits.
 static func put_back(node: Node, fresh: Node, about: Dictionary, scene: Node) -> void:
+	if node.has_meta(SCSetVisibleAction.input_inside()):
+		SCMachineBase.native_helper(&"wait_to_be_shown", [node])
 	# Who died of a hit would slide away from where the game was saved.
 	Move.end_push(node)
 	if about.has("heading") or Move.heading_noted_of(node):

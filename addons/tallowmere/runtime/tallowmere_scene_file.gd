@@ -21,9 +21,9 @@ const SCENE := {"scene": TYPE_STRING, "gone": TYPE_ARRAY, "nodes": TYPE_DICTIONA
 		"beginning": TYPE_DICTIONARY, "outside": TYPE_DICTIONARY, "focus": TYPE_STRING, "came_from": TYPE_STRING,
 		"way_out": TYPE_DICTIONARY, "others": TYPE_DICTIONARY, "put_away": TYPE_ARRAY}
 # tallowmere_way_out.gd: the file of the next scene, empty when the program ended there, how often the game may lead there once more,
-# whether somebody played in the scene that was saved, and what is different in the record if that was the end.
-const WAY_OUT := {"to": TYPE_STRING, "turns": TYPE_INT, "had_players": TYPE_BOOL, "nodes": TYPE_DICTIONARY, "others": TYPE_DICTIONARY,
-		"open_menus": TYPE_ARRAY, "outside": TYPE_DICTIONARY, "put_away": TYPE_ARRAY}
+# whether the player had quit, whether somebody played in the scene that was saved, and what is different in the record if that was the end.
+const WAY_OUT := {"to": TYPE_STRING, "turns": TYPE_INT, "has_quit": TYPE_BOOL, "had_players": TYPE_BOOL, "nodes": TYPE_DICTIONARY,
+		"others": TYPE_DICTIONARY, "open_menus": TYPE_ARRAY, "outside": TYPE_DICTIONARY, "put_away": TYPE_ARRAY}
 # tallowmere_outside.gd
 const OUTSIDE := {"music": TYPE_ARRAY, "bus": TYPE_STRING_NAME, "fade_seconds": TYPE_FLOAT, "loop": TYPE_BOOL,
 		"first_loudness": TYPE_FLOAT, "loudness": TYPE_FLOAT, "pitch": TYPE_FLOAT, "held": TYPE_BOOL, "muted": TYPE_BOOL,

@@ -42,6 +42,32 @@ static func note(machine: Node, about: Dictionary, path_of: Dictionary, turns_ba
 	note_values(machine, about, path_of)
 
 
+# The panel comes again, and asks once more. What the player got as it came, he has.
+static func leave_out_what_is_done(about: Dictionary, state: SCMachineState) -> void:
+	about.actions = {state.state_name: "".join(state.actions.map(func(action): return "-" if is_of_panel(action) else "o"))}
+
+
+static func pauses(action: SCMachineAction) -> bool:
+	return action is SCPauseGameAction and not action.disabled and action.what == SCPauseGameAction.PAUSE
+
+
+# Whether its own ways lead it there again where it comes back to.
+static func comes_back_by_itself(machine: SCMachine) -> bool:
+	var reached: Array = machine.active_states().duplicate()
+	for state in reached:
+		for way in state.transitions.filter(is_instance_valid):
+			var next := machine.find_state(way.to_state)
+			if next and not reached.has(next):
+				reached.append(next)
+	var names := reached.map(func(state): return state.state_name)
+	return SceneMenus.doing_on_return(machine).get("states", [machine.initial_state.state_name]).all(names.has)
+
+
+static func is_of_panel(action: SCMachineAction) -> bool:
+	return (action is SCPauseGameAction or action is SCSetVisibleAction or action is SCGrabFocusAction or action is SCShowChoicesAction
+			or action is SCEventOnSignalAction or action is SCEventOnInputAction or action is SCInputComboAction)
+
+
 static func note_values(machine: Node, about: Dictionary, path_of: Dictionary) -> void:
 	if machine._paused:
 		about.paused = true

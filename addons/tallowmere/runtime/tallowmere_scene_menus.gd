@@ -34,7 +34,7 @@ static func pauses() -> Array:
 
 # Also when one of its buttons does that, or has another machine do it.
 static func _is_menu_of(machine: SCMachine, users: Array) -> bool:
-	var menus := _shown_for_a_while(machine) + _brought_around(machine)
+	var menus := _shown_for_a_while(machine) + brought_around(machine)
 	var all := with_askers(users)
 	return all.has(machine) or all.any(func(user): return menus.any(func(menu): return menu.is_ancestor_of(user)))
 
@@ -65,12 +65,20 @@ static func _come_for_pause(machines: Array) -> Array:
 	var menus := []
 	for pause in pauses():
 		if machines.has(pause.machine) and not doing_on_return(pause.machine):
-			menus += _brought_around(pause.machine)
+			menus += brought_around(pause.machine)
 	return menus
 
 
+# Nobody need hide "You win!" before he leads out.
+static func shown_for_pause(path_of: Dictionary) -> Array:
+	var menus := []
+	for pause in pauses():
+		menus += shown_in(pause.machine, pause.state).filter(func(menu): return path_of.has(menu) and is_of_interface(menu))
+	return menus.map(func(menu): return path_of[menu])
+
+
 # What the game has made, and the machine is part of.
-static func _brought_around(machine: SCMachine) -> Array:
+static func brought_around(machine: SCMachine) -> Array:
 	var brought := []
 	var node: Node = machine
 	while node:
@@ -147,7 +155,22 @@ static func doing_on_return(machine: SCMachine) -> Dictionary:
 		if pause.asked_by == machine:
 			waiting += machine._core_states_since(pause.asked_since)
 	var doing: Dictionary = machine._core_doing_on_return(opening + waiting)
+	# Whoever shuts a panel before it leads out needn't ask in it again. What asks from the beginning on is a title, and no way back.
+	var before := doing
+	var asked := _asking_in_shut_panel(machine, before)
+	while asked:
+		opening += asked
+		before = machine._core_doing_on_return(opening + waiting)
+		asked = _asking_in_shut_panel(machine, before).filter(func(state): return not opening.has(state))
+	doing = before if before else doing
 	return doing if doing else machine._core_doing_on_return(waiting)
+
+
+static func _asking_in_shut_panel(machine: SCMachine, doing: Dictionary) -> Array:
+	return doing.get("states", []).map(machine.find_state).filter(func(state):
+		return state and not machine.active_states().has(state) and shown_in(machine, state).any(func(menu):
+			return (menu and is_of_interface(menu) and not menu.visible and state.actions.any(func(action):
+				return action is SCEventOnSignalAction and menu.is_ancestor_of(node_of(machine, action))))))
 
 
 # Whether that is seen then which the machine shows and hides.
@@ -169,6 +192,10 @@ static func show_as_then(about: Dictionary, nodes: Dictionary) -> void:
 			nodes[path].set(&"visible", about.seen[path])
 
 
+static func shows_one_of(machine: SCMachine, open: Array, path_of: Dictionary) -> bool:
+	return not open.is_empty() and _shown_for_a_while(machine).any(func(menu): return open.has(path_of.get(menu, "")))
+
+
 # All else that the machine shows is there to stay.
 static func _shown_for_a_while(machine: Variant) -> Array:
 	if not is_instance_valid(machine) or not machine is SCMachine or not machine.is_inside_tree():
@@ -185,6 +212,11 @@ static func _for_a_while(machine: SCMachine) -> Array:
 	return ways.keys().filter(func(node):
 		return (node and is_of_interface(node)
 				and (ways[node].size() > 1 or ways[node].has(SCSetVisibleAction.TOGGLE))))
+
+
+static func shown_in(machine: SCMachine, state: SCMachineState) -> Array:
+	var showing := _changes_in(state).filter(func(action): return action.what != SCSetVisibleAction.HIDE)
+	return showing.map(func(action): return node_of(machine, action))
 
 
 static func _changes_in(state: SCMachineState) -> Array:

@@ -38,10 +38,13 @@ var _noted := {}
 var _taken := {}
 # Nodes not to look for below their parents.
 var _elsewhere := []
+# One that is about to be freed, and counts all the same.
+var _last_to_go: Node
 
 
 # `with_travellers`: also the travellers, who go on into other scenes. `path`: for a part of a scene, where that is.
-func _init(scene: Node, with_travellers := true, path := "") -> void:
+func _init(scene: Node, with_travellers := true, path := "", last_to_go: Node = null) -> void:
+	_last_to_go = last_to_go
 	var travellers := []
 	if not with_travellers:
 		travellers = CarryOver.travellers_in(scene)
@@ -93,7 +96,7 @@ func _add(node: Node, at: String) -> void:
 	path_of[node] = path
 	var place := 0
 	for below in node.get_children():
-		if not below.is_queued_for_deletion() and not _elsewhere.has(below):
+		if (not below.is_queued_for_deletion() or below == _last_to_go) and not _elsewhere.has(below):
 			place_of[below] = place
 			place += 1
 			_add(below, path.path_join(below.name))

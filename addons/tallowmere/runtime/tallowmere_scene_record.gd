@@ -4,6 +4,7 @@ extends RefCounted
 
 const Doorway := preload("tallowmere_doorway.gd")
 const LeadingOut := preload("tallowmere_leading_out.gd")
+const LedBy := preload("tallowmere_led_by.gd")
 const NotedValues := preload("tallowmere_noted_values.gd")
 const Origins := preload("tallowmere_scene_origins.gd")
 const Outside := preload("tallowmere_outside.gd")
@@ -31,6 +32,8 @@ var _turning_back: Array
 var _pausing_anew := {}
 # Those that go on in their pause -> the name of the state in which that began.
 var _paused_in := {}
+# Those that end the game in a panel which had come by itself -> its pause. The player is there again.
+var _in_panel := {}
 var _origins: Origins
 # The nodes that the record is about; and the same together with the travellers.
 var _there: SceneNodes
@@ -108,10 +111,11 @@ func _note_scene() -> Dictionary:
 
 func _look_round(with_travellers: bool) -> void:
 	_origins = Origins.new(_scene, with_travellers)
-	_there = SceneNodes.new(_scene, with_travellers)
+	var last := _last_to_go()
+	_there = SceneNodes.new(_scene, with_travellers, "", last)
 	if _origins.note_homes(_scene, _there.nodes):
-		_there = SceneNodes.new(_scene, with_travellers)
-	_everybody = _there if with_travellers else SceneNodes.new(_scene)
+		_there = SceneNodes.new(_scene, with_travellers, "", last)
+	_everybody = _there if with_travellers else SceneNodes.new(_scene, true, "", last)
 	_machines = _everybody.path_of.keys().filter(func(node): return node is SCMachine)
 	_origins.learn(_there.nodes)
 	_look_for_menus()
@@ -125,9 +129,33 @@ func _look_round(with_travellers: bool) -> void:
 			_now[path] = node
 
 
+# A goal may free itself before it saves the game and leads on. In the loaded game, it has yet to do the latter.
+func _last_to_go() -> Node:
+	var node := _saving
+	while node and node != _scene and not node.is_queued_for_deletion():
+		node = node.get_parent()
+	return node if node and node != _scene and _leads_out(_saving) else null
+
+
 func _look_for_menus() -> void:
+	_turning_back += _machines.filter(_has_opened_menu_for_saving)
 	_open_menus = SceneMenus.open_in(_scene, _everybody.path_of, _turning_back)
+	if not _games:
+		_open_menus += SceneMenus.shown_for_pause(_everybody.path_of)
+	# One machine may pause, and another show the menu.
+	_turning_back += _machines.filter(func(machine): return (not _turning_back.has(machine) and not _is_behind_save(machine)
+			and SceneMenus.shows_one_of(machine, _open_menus, _everybody.path_of)))
 	_written_by_others = SceneMenus.written_by_others(_open_menus, _everybody.path_of, _turning_back)
+
+
+# A menu that the player has opened himself may pause nothing, and a button in it may have shut it before it saves. But one for which the
+# hero was switched off stays open, or he would be so for ever, and so does a chest that is opened once.
+func _has_opened_menu_for_saving(machine: SCMachine) -> bool:
+	if not _saving or _turning_back.has(machine) or _is_behind_save(machine):
+		return false
+	return machine.active_states().any(func(state):
+		return (SceneMenus.shown_in(machine, state).any(func(menu): return menu and menu.is_ancestor_of(_saving))
+				and state.actions.all(SceneMachines.is_of_panel))) and LedBy.player(machine) and SceneMachines.comes_back_by_itself(machine)
 
 
 # What is there only for now is left out: sounds end by themselves, and a bullet that no machine lets fly would hang in the air. A
@@ -202,9 +230,24 @@ func _has_saved(machine: SCMachine) -> bool:
 	return machine._core_save_numbers().any(_games.has)
 
 
-# A night, or a "You win!" that saves and goes on by itself, is no menu: since its pause began, nobody has led the machine on.
+# A night, or a "You win!" that saves and goes on by itself, is no menu: since its pause began, nobody has led the machine on. Or he has,
+# and it is about to lead him out, or he couldn't open it again.
 func _goes_on_in(pause: Dictionary) -> bool:
-	return not _turning_back.has(pause.machine) and pause.machine._core_has_saved_on(pause.since, _games)
+	if not _games or _turning_back.has(pause.machine):
+		return false
+	return (pause.machine._core_has_saved_on(pause.since, _games) or (_has_saved(pause.machine) and _leads_out(pause.machine))
+			or LedBy.game(pause) or _is_left_from(pause))
+
+
+# A panel that has come as a scene of its own stays until the button in it has led on.
+func _is_left_from(pause: Dictionary) -> bool:
+	return (_saving is SCMachine and pause.machine != _saving and _leads_out(_saving)
+			and SceneMenus.brought_around(pause.machine).any(func(panel): return panel.is_ancestor_of(_saving)))
+
+
+func _leads_out(machine: SCMachine) -> bool:
+	return SceneMachines.still_to_do(machine).any(func(action):
+		return (action is SCChangeSceneAction or action is SCQuitGameAction) and not action.disabled)
 
 
 # The menu will be shut, but what machines outside of it wrote there is there, and its machines know what they knew.
@@ -313,9 +356,13 @@ func _focus() -> String:
 
 
 func _note_machine(machine: SCMachine, about: Dictionary) -> void:
-	SceneMachines.note(machine, about, _everybody.path_of, _turning_back.has(machine), _pausing_anew.get(machine, {}))
-	if _paused_in.has(machine) and _is_behind_save(machine):
-		about.paused_in = _paused_in[machine]
+	SceneMachines.note(machine, about, _everybody.path_of, _turning_back.has(machine), _in_panel.get(machine, _pausing_anew.get(machine, {})))
+	if _in_panel.has(machine):
+		SceneMachines.leave_out_what_is_done(about, _in_panel[machine].state)
+	elif _paused_in.has(machine) and not _turning_back.has(machine):
+		# A panel may have opened another one.
+		var last: Array = machine.active_states().filter(func(state): return state.actions.any(SceneMachines.pauses))
+		about.paused_in = last[0].state_name if last else _paused_in[machine]
 
 
 # An autoload that saves the game is in no scene, but whoever has asked for that may wait for what it does then.
@@ -348,10 +395,17 @@ func _note_end() -> Dictionary:
 			and players.any(func(player): return player.is_ancestor_of(each)) and each._core_turn_back_on(ways)))
 	ending += told
 	var others := _turning_back
+	for pause in SceneMenus.pauses():
+		if ending.has(pause.machine) and LedBy.game(pause):
+			ending.erase(pause.machine)
+			_in_panel[pause.machine] = pause
 	_turning_back = others + ending
+	for pause in SceneMenus.pauses():
+		if not _turning_back.has(pause.machine) and _is_left_from(pause) and not LedBy.game(pause):
+			_turning_back.append(pause.machine)
 	_look_for_menus()
 	var nodes := {}
-	for machine in _turning_back:
+	for machine in _turning_back + _in_panel.keys():
 		var path = _there.path_of.get(machine)
 		if _now.has(path):
 			nodes[path] = _note(path)
@@ -364,6 +418,7 @@ func _note_end() -> Dictionary:
 			"open_menus": _open_menus, "outside": Outside.noted(_scene, _changed_by_others(nodes))}
 	for machine in machines:
 		machine._core_turn_back_from([], false)
+	_in_panel.clear()
 	_turning_back = others
 	return end
 

@@ -158,6 +158,8 @@ func _go() -> void:
 		SceneNodes.settle(_node_at(path))
 	_show_places()
 	SceneTouches.know_again(_scene.get_tree(), _record.nodes, _nodes, _as_before + ([_asking] if _asking else []))
+	if not _is_loaded:
+		Doorway.once_noticed(_scene.get_tree(), [], SceneTouches.tell_who_left.bind(_record.nodes, _everybody()))
 	if _path_of_asking() != null:
 		SceneMachines.come_back_later(_asking, _about(_path_of_asking()), _nodes)
 

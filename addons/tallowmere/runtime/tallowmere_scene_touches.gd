@@ -43,6 +43,16 @@ static func know_again(tree: SceneTree, notes: Dictionary, nodes: Dictionary, ma
 	Doorway.once_noticed(tree, touches.map(func(touch): return touch[1]), _forget.bind(known))
 
 
+# The player may come back elsewhere than at the door by which he has left, and the engine tells nobody that he isn't there any more.
+static func tell_who_left(notes: Dictionary, nodes: Dictionary) -> void:
+	for path in notes:
+		for other_path in notes[path].get("touches", {}):
+			var node = nodes.get(path)
+			var other = nodes.get(other_path)
+			if is_instance_valid(node) and is_instance_valid(other) and not _touching(node).has(other):
+				_heard(node, other, "exited").map(func(heard): heard.call(other))
+
+
 # [what is touched, by whom, the machine that knew that]. One that comes back to where it was before is to hear it once more, such as
 # a chest that lets the player choose, with a checkpoint in front of it.
 static func _known_to_some(notes: Dictionary, nodes: Dictionary, machines: Array) -> Array:
@@ -72,9 +82,14 @@ static func _tell_who_stayed(touches: Array, there: Array) -> void:
 
 
 static func _tell(node: Node, other: Node, there: Array) -> void:
-	var is_area := other is Area2D or other is Area3D
-	for connection in node.get_signal_connection_list(&"area_entered" if is_area else &"body_entered"):
-		var machine: Object = connection.callable.get_object()
-		if (machine is SCMachine and there.has(machine)
-				and not SCMachineBase.native_helper(&"knows_touch", [machine, node, other])):
-			connection.callable.call(other)
+	for heard in _heard(node, other, "entered"):
+		var machine: SCMachine = heard.get_object()
+		if there.has(machine) and not SCMachineBase.native_helper(&"knows_touch", [machine, node, other]):
+			heard.call(other)
+
+
+# What machines do when the other one comes or goes.
+static func _heard(node: Node, other: Node, what: String) -> Array:
+	var by := "area_" if other is Area2D or other is Area3D else "body_"
+	var heard := node.get_signal_connection_list(by + what).map(func(connection): return connection.callable)
+	return heard.filter(func(each): return each.get_object() is SCMachine)

@@ -50,6 +50,8 @@ var looked_for := {}
 # The files of the saved games behind which the player was led here, and on from here; see tallowmere_way_out.gd.
 var led_here := []
 var leads_on := []
+# File of a saved game -> how often in a row he has loaded it where he was led, since the program began.
+var tries := {}
 # The save numbers by which whoever led him knew his game.
 var led_here_by := 0
 var leads_on_by := 0
@@ -120,4 +122,5 @@ static func begin(in_scene: Node) -> void:
 	now.is_first = last.scene == 0
 	now.led_here = last.leads_on
 	now.led_here_by = last.leads_on_by
+	now.tries = last.tries
 	now.begins_again = now.file and now.file == last.file

@@ -107,12 +107,12 @@ static func _could_load(before: Array) -> bool:
 	return before.any(func(file): return _pages[file].loads and _pages[file].waits)
 
 
-# Whether the title may lie over that scene: the game begins there, and not with a page on which the player can choose.
+# Whether the title may lie over that scene: the game begins there, and not behind a page that loads games.
 static func may_have_title(file: String) -> bool:
 	var before := _pages.keys()
 	if has(file):
 		before.resize(before.find(file))
-	return (has(file) or file == _first_level) and not (before.has(_main_scene()) and _could_choose(before))
+	return (has(file) or file == _first_level) and not (before.has(_main_scene()) and _could_load(before))
 
 
 # Whether the program begins by leading there by itself, whatever the player wants.

@@ -3,14 +3,15 @@
 # "Save and quit" ends the game for the day: once it is loaded, whoever has saved is back where the player had led him, or the game
 # would end again. But a won level that saves and shows a map, or leads to the next one, does so once more. Nobody says which of
 # both is meant. So the saved game notes where the player was led, and what would be different if that was the end. Which it was is
-# decided when the game is loaded. In doubt it was the end: a won level that comes again costs the player little, and a title in
-# place of his game all.
+# decided when the game is loaded. Where a title may lie over a village, it is told by who led the player there: a won level that comes
+# again may have no way on.
 #
 # A page such as "See you soon" or the credits is neither: the note moves on with the player.
 extends RefCounted
 
 const Doorway := preload("tallowmere_doorway.gd")
 const LeadingOut := preload("tallowmere_leading_out.gd")
+const LedBy := preload("tallowmere_led_by.gd")
 const SceneArrival := preload("tallowmere_scene_arrival.gd")
 const SceneFile := preload("tallowmere_scene_file.gd")
 const SceneMenus := preload("tallowmere_scene_menus.gd")
@@ -22,6 +23,8 @@ const WayIn := preload("tallowmere_way_in.gd")
 # So often in a row, the player may be led there and then out of the game. Then it was the end after all: no mistake is to lock him out
 # for ever.
 const MOST_TURNS := 4
+# And so often in a row, he may load the game where he was led, before he plays there.
+const MOST_TRIES := 2
 
 
 # ---- As the player is led on ----
@@ -39,8 +42,9 @@ static func quit(machine: Node) -> void:
 static func note(save_number: int, scene: Node, next: Node, all_is_put_back := false) -> void:
 	var to := next.scene_file_path if next else ScenePurpose.QUITS
 	var games: Array = Visit.now.ends.keys().filter(func(path): return save_number in Visit.now.ends[path].get("games", []))
+	var has_quit: bool = games and scene and _has_quit(scene)
 	for path in games:
-		_renew(path, _led_to.bind(ScenePurpose.QUITS if all_is_put_back else to, next, Visit.now.ends[path]))
+		_renew(path, _led_to.bind(ScenePurpose.QUITS if all_is_put_back else to, next, Visit.now.ends[path], has_quit))
 	if scene and Visit.now.led_here:
 		var purpose := ScenePurpose.of(scene)
 		if _is_page(purpose) and _goes_on_by_itself(scene, save_number) and not WayIn.has(scene.scene_file_path):
@@ -52,6 +56,37 @@ static func note(save_number: int, scene: Node, next: Node, all_is_put_back := f
 	Visit.now.leads_on_by = save_number
 
 
+# Whether the player has had enough for today, and could have played on there: by a button or a key he has opened a menu, or leaves at once.
+# Whoever has won is led out by something else. Who lies down in a bed or travels from a bonfire hasn't had enough, either.
+static func _has_quit(scene: Node) -> bool:
+	var pausing := SceneMenus.pauses().map(func(pause): return pause.machine)
+	# What a script has paused may be won. And in a puzzle, buttons are moves, but for those in a menu.
+	if not pausing and (scene.get_tree().paused
+			or not (ScenePurpose.are_players_in(scene) or LeadingOut.machines().any(LedBy.is_in_opened_menu))):
+		return false
+	var leading := pausing if pausing else LeadingOut.machines()
+	var players := Doorway.players_in(scene)
+	# A hero who digs out the treasure has a key for that, too.
+	var led_by := SceneMenus.with_askers(leading).filter(func(machine):
+		return leading.has(machine) or not players.any(func(player): return player.is_ancestor_of(machine)))
+	return led_by.any(LedBy.player) and not led_by.any(LedBy.is_deed) and not led_by.any(_is_of_thing.bind(scene, players))
+
+
+# What the player sees and walks up to. Around a menu there is nothing, or a button, or the whole level.
+static func _is_of_thing(machine: SCMachine, scene: Node, players: Array) -> bool:
+	var around: Node = machine
+	while around and not (around is CanvasItem or around is Node3D or around is CanvasLayer):
+		around = around.get_parent()
+	return ((around is Node2D or around is Node3D) and scene.is_ancestor_of(around)
+			and not players.any(func(player): return player == around or player.is_ancestor_of(around) or around.is_ancestor_of(player))
+			and ([around] + around.get_children()).any(_is_there_to_see) and not around.find_children("*", "BaseButton", true, false))
+
+
+static func _is_there_to_see(node: Node) -> bool:
+	return (node is CollisionObject2D or node is Sprite2D or node is AnimatedSprite2D or node is CollisionObject3D
+			or node is GeometryInstance3D)
+
+
 static func _renew(path: String, renewed: Callable) -> void:
 	var record := SceneFile.read(path) if FileAccess.file_exists(path) else {}
 	if record:
@@ -60,11 +95,11 @@ static func _renew(path: String, renewed: Callable) -> void:
 
 
 # `end`: what is different when the game ends there.
-static func _led_to(record: Dictionary, to: String, next: Node, end: Dictionary) -> void:
+static func _led_to(record: Dictionary, to: String, next: Node, end: Dictionary, has_quit: bool) -> void:
 	var turns: int = record.way_out.get("turns", MOST_TURNS)
 	if next and ScenePurpose.of(next).is_the_end():
 		turns = 0 if record.way_out else 1
-	record.way_out = end.merged({"to": to, "turns": turns, "had_players": Visit.now.had_players})
+	record.way_out = end.merged({"to": to, "turns": turns, "has_quit": has_quit, "had_players": Visit.now.had_players})
 	record.way_out.erase("games")
 
 
@@ -134,17 +169,21 @@ static func settle(record: Dictionary, path: String, scene: Node, is_looked_for:
 		way_out.turns = 1
 		SceneFile.write(record, path)
 		_go_back(record)
-	elif _may_be_title(way_out.to, scene):
+	elif not _may_be_title(way_out.to, scene) or Visit.now.has_been_played():
+		Visit.now.tries.erase(path)
+	elif Visit.now.tries.get(path, 0) < MOST_TRIES:
 		# The next level begins anew. Or it is a title that nobody knows for one, and he tries again.
-		way_out.turns -= 2
-		SceneFile.write(record, path)
+		Visit.now.tries[path] = Visit.now.tries.get(path, 0) + 1
+	else:
+		Visit.now.tries.erase(path)
+		_go_back(record)
 
 
 static func _was_the_end(record: Dictionary, scene: Node) -> bool:
 	var way_out: Dictionary = record.way_out
 	var to: String = way_out.to
 	var here := scene.scene_file_path
-	if _may_be_title(to, scene) and _is_title_over(record, scene):
+	if way_out.has_quit and _may_be_title(to, scene):
 		return true
 	# Most scenes begin anew for the next level.
 	if to == record.scene:
@@ -161,19 +200,10 @@ static func _was_the_end(record: Dictionary, scene: Node) -> bool:
 	return way_out.had_players and purpose.ways.keys().all(_ends_the_game)
 
 
-# The title may lie over the first level, or show the hero. But nobody falls there.
+# The title may lie over the first level, or show the hero. But nobody falls there, and it doesn't load the game at once.
 static func _may_be_title(to: String, scene: Node) -> bool:
-	return to == scene.scene_file_path and not Visit.now.fall and WayIn.may_have_title(to)
-
-
-# Whoever quits has a menu open, and whoever has won has not. Without one, the game is loaded there before anybody plays or pauses.
-static func _is_title_over(record: Dictionary, scene: Node) -> bool:
-	if SceneArrival.is_new(scene):
-		return false
-	if record.open_menus:
-		return true
-	var is_paused := SceneMenus.pauses().any(func(pause): return SCMachineBase.native_helper(&"is_led_on_by_others", [pause.machine]))
-	return Visit.now.had_players and not (is_paused or Visit.now.has_been_played())
+	return (to == scene.scene_file_path and not Visit.now.fall and not SceneArrival.is_new(scene)
+			and WayIn.may_have_title(to))
 
 
 static func _go_back(record: Dictionary) -> void:

@@ -2,6 +2,7 @@
 //
 // A fade is known by its direction: a node that fades in counts as shown, one that fades out as hidden.
 #include "common/callable.h"
+#include "common/helper_of.h"
 #include "common/kept_memory.h"
 #include "kinds/action_shapes.h"
 #include "kinds/ui/visibility.h"
@@ -47,6 +48,15 @@ void answer_when_shown(Control *p_control) {
 	}
 }
 
+/// A saved game brings back what was blocked, but not who waits for the control to be shown.
+void wait_to_be_shown(Control *p_control) {
+	if (p_control->has_meta(SC_INPUT_INSIDE) && !p_control->has_meta(SC_INPUT_WATCH)) {
+		const Callable watch = when_called(p_control, "Set Visible: shown again", answer_when_shown);
+		p_control->set_meta(SC_INPUT_WATCH, watch);
+		p_control->connect(SC_NAME("visibility_changed"), watch);
+	}
+}
+
 /// What was there before the first block is kept, however often the input is blocked again.
 void block_input(Control *p_control) {
 	if (!p_control->has_meta(SC_MOUSE_FILTER)) {
@@ -56,9 +66,7 @@ void block_input(Control *p_control) {
 	if (!p_control->has_meta(SC_INPUT_INSIDE)) {
 		p_control->set_meta(SC_INPUT_INSIDE,
 				Array::make(p_control->get_mouse_behavior_recursive(), p_control->get_focus_behavior_recursive()));
-		const Callable watch = when_called(p_control, "Set Visible: shown again", answer_when_shown);
-		p_control->set_meta(SC_INPUT_WATCH, watch);
-		p_control->connect(SC_NAME("visibility_changed"), watch);
+		wait_to_be_shown(p_control);
 	}
 	p_control->set_mouse_behavior_recursive(Control::MOUSE_BEHAVIOR_DISABLED);
 	p_control->set_focus_behavior_recursive(Control::FOCUS_BEHAVIOR_DISABLED);
@@ -214,4 +222,7 @@ private:
 
 } // namespace
 
-SC_NATIVES(visibility) { register_native_action<SetVisible>("set_visible"); }
+SC_NATIVES(visibility) {
+	register_native_action<SetVisible>("set_visible");
+	register_native_helper("wait_to_be_shown", &helper_of<&wait_to_be_shown>);
+}
