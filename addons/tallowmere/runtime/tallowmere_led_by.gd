@@ -1,7 +1,7 @@
-# Who has led a machine to what it does: the player, by a button or a key, or the game, such as a death, a touch or a machine that
-# looks whether all is won. When a script has sent the event, nobody knows.
+# Who has led a machine to what it does: the player, by a button or a key, or the game, by a death, a touch, or a machine that looks
+# whether all is won. When a script has sent the event, nobody knows.
 #
-# A way is an array of the state that was left and the event that ended it.
+# A way is here an array of two: the state that was left, and the event that ended it.
 extends RefCounted
 
 const SceneMenus := preload("tallowmere_scene_menus.gd")
@@ -75,7 +75,7 @@ static func _ways_to_makers(machine: SCMachine) -> Array:
 	for other in SCMachine.machines_in_the_scene() if files else []:
 		for state in other.all_states():
 			if state.actions.any(func(action): return action is SCInstantiateAction and _file_of(action) in files):
-				other.all_states().map(func(from): ways.append_array(_ways_to(state.state_name, from)))
+				ways += _all_ways_to(state, other)
 	return ways
 
 
@@ -85,6 +85,12 @@ static func _file_of(action: SCInstantiateAction) -> String:
 
 static func _ways_to(to: StringName, from: SCMachineState) -> Array:
 	return from.transitions.filter(func(way): return way and way.to_state == to).map(func(way): return [from, way.event])
+
+
+static func _all_ways_to(state: SCMachineState, machine: SCMachine) -> Array:
+	var ways := []
+	machine.all_states().map(func(from): ways.append_array(_ways_to(state.state_name, from)))
+	return ways
 
 
 static func _is_for_player(way: Array) -> bool:
@@ -127,7 +133,5 @@ static func _opened_around(button: SCMachine, way := []) -> Array:
 		for state in machine.all_states():
 			if SceneMenus.shown_in(machine, state).any(func(panel): return panel and (panel.is_ancestor_of(button)
 					or (machine == button and way.has(state.state_name)))):
-				var ways := []
-				machine.all_states().map(func(from): ways.append_array(_ways_to(state.state_name, from)))
-				opened.append(ways)
+				opened.append(_all_ways_to(state, machine))
 	return opened

@@ -47,6 +47,11 @@ static func leave_out_what_is_done(about: Dictionary, state: SCMachineState) -> 
 	about.actions = {state.state_name: "".join(state.actions.map(func(action): return "-" if is_of_panel(action) else "o"))}
 
 
+static func is_of_panel(action: SCMachineAction) -> bool:
+	return (action is SCPauseGameAction or action is SCSetVisibleAction or action is SCGrabFocusAction or action is SCShowChoicesAction
+			or action is SCEventOnSignalAction or action is SCEventOnInputAction or action is SCInputComboAction)
+
+
 static func pauses(action: SCMachineAction) -> bool:
 	return action is SCPauseGameAction and not action.disabled and action.what == SCPauseGameAction.PAUSE
 
@@ -61,11 +66,6 @@ static func comes_back_by_itself(machine: SCMachine) -> bool:
 				reached.append(next)
 	var names := reached.map(func(state): return state.state_name)
 	return SceneMenus.doing_on_return(machine).get("states", [machine.initial_state.state_name]).all(names.has)
-
-
-static func is_of_panel(action: SCMachineAction) -> bool:
-	return (action is SCPauseGameAction or action is SCSetVisibleAction or action is SCGrabFocusAction or action is SCShowChoicesAction
-			or action is SCEventOnSignalAction or action is SCEventOnInputAction or action is SCInputComboAction)
 
 
 static func note_values(machine: Node, about: Dictionary, path_of: Dictionary) -> void:

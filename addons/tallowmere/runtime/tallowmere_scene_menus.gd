@@ -162,8 +162,9 @@ static func doing_on_return(machine: SCMachine) -> Dictionary:
 		opening += asked
 		before = machine._core_doing_on_return(opening + waiting)
 		asked = _asking_in_shut_panel(machine, before).filter(func(state): return not opening.has(state))
-	doing = before if before else doing
-	return doing if doing else machine._core_doing_on_return(waiting)
+	if before or doing:
+		return before if before else doing
+	return machine._core_doing_on_return(waiting)
 
 
 static func _asking_in_shut_panel(machine: SCMachine, doing: Dictionary) -> Array:

@@ -153,9 +153,10 @@ func _look_for_menus() -> void:
 func _has_opened_menu_for_saving(machine: SCMachine) -> bool:
 	if not _saving or _turning_back.has(machine) or _is_behind_save(machine):
 		return false
-	return machine.active_states().any(func(state):
+	var has_opened: bool = machine.active_states().any(func(state):
 		return (SceneMenus.shown_in(machine, state).any(func(menu): return menu and menu.is_ancestor_of(_saving))
-				and state.actions.all(SceneMachines.is_of_panel))) and LedBy.player(machine) and SceneMachines.comes_back_by_itself(machine)
+				and state.actions.all(SceneMachines.is_of_panel)))
+	return has_opened and LedBy.player(machine) and SceneMachines.comes_back_by_itself(machine)
 
 
 # What is there only for now is left out: sounds end by themselves, and a bullet that no machine lets fly would hang in the air. A
