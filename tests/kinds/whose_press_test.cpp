@@ -6,12 +6,16 @@
 #include "sc_native_actions.h"
 #include "world/input.h"
 
+#include <godot_cpp/classes/accept_dialog.hpp>
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/button.hpp>
 #include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/color_rect.hpp>
 #include <godot_cpp/classes/input_map.hpp>
+#include <godot_cpp/classes/option_button.hpp>
+#include <godot_cpp/classes/popup_menu.hpp>
+#include <godot_cpp/classes/popup_panel.hpp>
 #include <godot_cpp/classes/scroll_container.hpp>
 #include <godot_cpp/classes/texture_rect.hpp>
 
@@ -427,4 +431,49 @@ TEST_F(ShownWhosePressTest, AGreyedOutButtonSendsNothing) {
 		EXPECT_EQ(machine->get("current_state").stringify(), greyed_out ? "Menu" : "Gone");
 		memdelete(machine);
 	}
+}
+
+// ---- Windows in front of the game ----
+
+// A list, "Really quit?", and a menu that is such a window itself.
+TEST_F(WhosePressTest, WhatShutsAWindowShutsNoMenuBehindIt) {
+	const auto shows = [](const Node *p_window) {
+		return make("SCSetVisibleAction", {{"node_path", p_window->get_path()}});
+	};
+	OptionButton *list = add<OptionButton>("List");
+	list->add_item("Easy");
+	AcceptDialog *asks = add<AcceptDialog>("Asks");
+	PopupPanel *menu = add<PopupPanel>("Menu");
+	const Ref<Resource> hears = make("SCEventOnSignalAction",
+								{{"node_path", asks->get_path()}, {"signal_name", "canceled"}, {"event_name", "no"}}),
+						shuts = make("SCEventOnInputAction", {{"input_action", "Key: Escape"}, {"event_name", "shut"}});
+	const struct {
+		const char *about;
+		Window *window;
+		const char *begins, *then;
+	} cases[] = {{"a list", list->get_popup(), "Paused", "Paused"}, {"a dialogue", asks, "Asking", "Paused"},
+			{"a menu", menu, "Menu", "Playing"}};
+	for (const auto &[about, window, begins, then] : cases) {
+		SCOPED_TRACE(about);
+		play_states(Array::make(state("Playing", Array(), Array::make(transition("go", begins))),
+				state("Paused", Array::make(shuts), Array::make(transition("shut", "Playing"))),
+				state("Asking", Array::make(shows(asks), hears), Array::make(transition("no", "Paused"))),
+				state("Menu", Array::make(shows(menu), shuts), Array::make(transition("shut", "Playing")))));
+		machine->call("send_event", "go");
+		window->popup();
+		run(0.05);
+		tap(KEY_ESCAPE);
+		EXPECT_FALSE(window->is_visible());
+		EXPECT_EQ(where(machine), String(then));
+		memdelete(machine);
+	}
+}
+
+TEST_F(WhosePressTest, AKeyCanBeChosenInADialogue) {
+	AcceptDialog *asks = add<AcceptDialog>("Asks");
+	play(Array::make(make("SCRebindInputAction", {{"input_action", "Key: J"}, {"bound_event", "bound"}})));
+	asks->popup();
+	run(0.05);
+	tap(KEY_K);
+	EXPECT_EQ(heard(), Words{"bound"});
 }

@@ -140,9 +140,22 @@ func _hear(event: InputEvent) -> void:
 		_let_go_in = frames_to_see()
 	if event is InputEventScreenTouch or event is InputEventScreenDrag:
 		_ask_touch_buttons(event)
-	if not is_inside_tree():
-		# The root is still busy, and the scenes' events don't come by here yet.
+	var in_front := _window_that_takes(event)
+	if _is_coming and in_front and event.is_action(&"ui_cancel"):
+		# That script needs this one.
+		load("res://addons/tallowmere/runtime/tallowmere_window_in_front.gd").keep_what_shuts(in_front, event)
+	if in_front or not is_inside_tree():
+		# The scenes don't hear what goes to that window, or the root is still busy and they don't hear of anything yet.
 		_input(event)
+
+
+# A list that drops down and a dialogue are windows in the game's own, and take the keys and the gamepad while they are open.
+func _window_that_takes(event: InputEvent) -> Window:
+	if event is InputEventKey or event is InputEventJoypadButton or event is InputEventJoypadMotion:
+		for window in _window.get_embedded_subwindows():
+			if window.has_focus():
+				return window
+	return null
 
 
 func _note(event: InputEvent) -> void:

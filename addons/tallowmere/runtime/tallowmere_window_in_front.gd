@@ -1,0 +1,22 @@
+# Keeps from the game what only shuts a window in front of it: a list that drops down, or a dialogue. A menu behind it stays open.
+extends RefCounted
+
+const Inputs := preload("tallowmere_input.gd")
+const SceneMenus := preload("tallowmere_scene_menus.gd")
+
+
+# `press`: Escape, or the button for that on a gamepad. A machine that waits for it in the window, or has shown that, is meant, too.
+static func keep_what_shuts(window: Window, press: InputEvent) -> void:
+	var shuts := window.popup_window or window is AcceptDialog
+	if shuts and not SCMachine.machines_in_the_scene().any(_waits_for_input_in.bind(window)):
+		Inputs.keep(press)
+
+
+static func _waits_for_input_in(machine: SCMachine, window: Window) -> bool:
+	return machine.active_states().any(func(state):
+		return ((window.is_ancestor_of(machine) or SceneMenus.shown_in(machine, state).has(window))
+				and state.actions.any(_hears_input)))
+
+
+static func _hears_input(action: SCMachineAction) -> bool:
+	return action is SCEventOnInputAction or (action is SCCheckAction and action.condition is SCInputCondition)
