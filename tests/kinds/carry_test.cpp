@@ -2,7 +2,9 @@
 #include "bodies_stage.h"
 #include "kind_stage.h"
 
+#include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
@@ -307,6 +309,38 @@ TEST_F(CarryTest, AStackFallsAndWhatIsThrownFlies) {
 	act(hand, PUT_DOWN, "../../Crate");
 	run(2);
 	EXPECT_NEAR(thing->get_position().y, 0, 0.05);
+}
+
+TEST_F(CarryTest, WhatIsLetGoOfAtAWallStaysOnThisSide) {
+	const auto end_of = [&](Node *p_thing, Node *p_hand, int p_change) {
+		act(p_hand, PICK_UP, String(p_thing->get_path()));
+		run(0.05);
+		act(p_hand, p_change, String(p_thing->get_path()), {{"throw", Vector3(3, 0, 0)}});
+		run(0.2);
+		const double x = Vector3(p_thing->get("position")).x;
+		memdelete(p_thing);
+		return x;
+	};
+	solid<CharacterBody2D>("Hero", Vector2(), rectangle(20, 40));
+	solid<CharacterBody3D>("Knight", Vector3(), box(Vector3(1, 2, 1)));
+	Node2D *hand = add<Node2D>("Hand", root->get_node<Node>("Hero"));
+	Node3D *glove = add<Node3D>("Glove", root->get_node<Node>("Knight"));
+	hand->set_position(Vector2(35, 0));
+	glove->set_position(Vector3(2, 0, 0));
+	for (const bool has_wall : {false, true}) {
+		if (has_wall) {
+			solid<StaticBody2D>("Wall", Vector2(20, 0), rectangle(10, 400));
+			solid<StaticBody3D>("Thick", Vector3(1.2, 0, 0), box(Vector3(1, 9, 9)));
+		}
+		for (const int change : {PUT_DOWN, THROW}) {
+			SCOPED_TRACE(has_wall * 10 + change);
+			EXPECT_EQ(end_of(solid<RigidBody2D>("Crate", Vector2(-50, 0), circle(5)), hand, change) < 20, has_wall);
+			EXPECT_EQ(end_of(solid<Area2D>("Key", Vector2(-50, 0), circle(5)), hand, change) < 20, has_wall);
+			EXPECT_EQ(end_of(solid<RigidBody3D>("Box", Vector3(-5, 0, 0), box(Vector3(0.3f, 0.3f, 0.3f))), glove,
+							  change) < 1,
+					has_wall);
+		}
+	}
 }
 
 TEST_F(CarryTest, TheGameMayFreeTheHandOrTheThingAsItMoves) {

@@ -22,11 +22,14 @@
 #include "world/in_the_game.h"
 #include "world/new_nodes.h"
 #include "world/passing.h"
+#include "world/physics_queries.h"
 #include "world/velocity.h"
 
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/kinematic_collision2d.hpp>
+#include <godot_cpp/classes/kinematic_collision3d.hpp>
 #include <godot_cpp/classes/physics_body2d.hpp>
 #include <godot_cpp/classes/physics_body3d.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
@@ -320,6 +323,31 @@ void set_free(Node *thing, const Dictionary &record, const Variant &flight) {
 	}
 }
 
+/// A hand reaches through walls, and what it lets go of there would be lost behind them. So the thing comes from the middle of
+/// its bearer then, and stays where that ends.
+template <typename D>
+void keep_before_walls(typename D::Node *thing, typename D::Body *bearer) {
+	std::conditional_t<std::is_same_v<D, SCFlat>, Rect2, AABB> box;
+	if (!bearer->is_inside_tree() || !box_of_shapes(bearer, box)) {
+		return;
+	}
+	const auto middle = box.get_center(), hand = thing->get_global_position();
+	const Dictionary wall = space_around(bearer)->intersect_ray(
+			D::RayQuery::create(middle, hand, bearer->get_collision_mask(), itself(bearer) + itself(thing)));
+	if (wall.is_empty()) {
+		return;
+	}
+	typename D::Vector end = wall[SC_NAME("position")];
+	if (auto *body = Object::cast_to<typename D::Body>(thing); body && is_in_a_space(body)) {
+		Ref<std::conditional_t<std::is_same_v<D, SCFlat>, KinematicCollision2D, KinematicCollision3D>> stop;
+		stop.instantiate();
+		auto start = thing->get_global_transform();
+		start.set_origin(middle);
+		end = body->test_move(start, hand - middle, stop) ? middle + stop->get_travel() : hand;
+	}
+	thing->set_global_position(end);
+}
+
 void let_go(Node *thing, const Vector3 &speed) {
 	const Dictionary record = record_of(thing);
 	if (record.is_empty()) {
@@ -331,6 +359,12 @@ void let_go(Node *thing, const Vector3 &speed) {
 	move_thing(thing, home_of(thing, record), [record, flight, bearer](Node *moved) {
 		let_pass(moved, node_of(bearer));
 		set_free(moved, record, flight);
+		with_twin<PhysicsBody2D, PhysicsBody3D>(node_of(bearer), [moved](auto *body) {
+			using D = std::conditional_t<std::is_same_v<decltype(body), PhysicsBody2D *>, SCFlat, SCDeep>;
+			if (auto *thing = Object::cast_to<typename D::Node>(moved)) {
+				keep_before_walls<D>(thing, body);
+			}
+		});
 	});
 }
 
