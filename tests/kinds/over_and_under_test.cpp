@@ -467,6 +467,33 @@ TEST_F(OverAndUnderTest, AWallSlowsTheFall) {
 	EXPECT_EQ(heard(), Words{"hold"});
 }
 
+// Each state has an action of its own for that.
+TEST_F(OverAndUnderTest, TheNextStateKnowsWhoHoldsOnToAWall) {
+	solid<StaticBody2D>("Wall", Vector2(20, 0), rectangle(20, 4000));
+	CharacterBody2D *body = solid<CharacterBody2D>("Hero", Vector2(0, -1900), rectangle(20, 40));
+	const Ref<Resource> moves = make(MOVE, {{"direction", Vector2(1, 0)}, {"speed", 100.0}}),
+						clings = make(CLING,
+								{{"slide_speed", 48.0}, {"only_while_held", "duck"}, {"lets_go_after", 0.5},
+										{"clinging_event", "hold"}, {"let_go_event", "slip"}});
+	play_states(Array::make(state("Falls", Array::make(clings, moves), Array::make(transition("hold", "Clings"))),
+						state("Clings", Array::make(clings, moves), Array::make(transition("slip", "Falls")))),
+			{}, body);
+	seconds(0.2);
+	Input::get_singleton()->action_press("duck");
+	while (heard() != Words{"hold"}) {
+		ASSERT_LT(body->get_position().y, 1900);
+		frames(1);
+	}
+	Input::get_singleton()->action_release("duck");
+	frames(3);
+	EXPECT_EQ(heard(), Words{"slip"}) << "the key was let go as the wall was caught";
+
+	Input::get_singleton()->action_press("duck");
+	seconds(1.5);
+	EXPECT_EQ(heard(), (Words{"hold", "hold", "slip"})) << "in both states, and out of time until he has left the wall";
+	Input::get_singleton()->action_release("duck");
+}
+
 TEST_F(OverAndUnderTest, AWeakPushHoldsOnToTheWall) {
 	solid<StaticBody2D>("Wall", Vector2(20, 0), rectangle(20, 4000));
 	CharacterBody2D *body = solid<CharacterBody2D>("Hero", Vector2(-1, -1900), rectangle(20, 40));

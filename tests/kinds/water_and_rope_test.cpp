@@ -193,6 +193,39 @@ TEST_F(WaterAndRopeTest, InTheWaterNothingPulls) {
 	InputMap::get_singleton()->erase_action("rise");
 }
 
+// He is put ashore as one state leads to the next, or in a leap between. In the pond beside it he never was.
+TEST_F(WaterAndRopeTest, WhoLeavesTheWaterBetweenTwoStatesWalksAgain) {
+	pool();
+	solid<Area2D>("Pond", Vector2(900, 100), rectangle(100, 100));
+	CharacterBody2D *body = hero(100);
+	const auto swims = [](const char *p_water) {
+		return make(SWIM, {{"water_path", NodePath(p_water)}, {"entered_event", "in"}, {"left_event", "out"}});
+	};
+	play_states(Array::make(state("Walks", Array::make(swims("../../Pool")), Array::make(transition("in", "Swims"))),
+						state("Swims", Array::make(swims("../../Pond"), swims("../../Pool")),
+								Array::make(transition("out", "Walks"), transition("leap", "Leaps"))),
+						state("Leaps", Array::make(make("SCWaitAction", {{"seconds", 0.2}})),
+								Array::make(transition("FINISHED", "Swims")))),
+			{}, body);
+	const auto where = [&] { return machine->get("current_state").stringify(); };
+	for (const bool leaps : {false, true}) {
+		SCOPED_TRACE(leaps);
+		body->set_position(Vector2(0, 100));
+		for (int tick = 0; where() != "Swims"; tick++) {
+			ASSERT_LT(tick, 10);
+			frames(1);
+		}
+		if (leaps) {
+			frames(5);
+			EXPECT_EQ(where(), "Swims");
+			machine->call("send_event", "leap");
+		}
+		body->set_position(Vector2(0, -200));
+		run(0.5);
+		EXPECT_EQ(where(), "Walks");
+	}
+}
+
 TEST_F(WaterAndRopeTest, WhoRisesComesToRestHalfOutOfTheWater) {
 	pool();
 	CharacterBody2D *body = hero(100);

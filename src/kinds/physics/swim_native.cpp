@@ -2,6 +2,7 @@
 //
 // In the water the body weighs nothing, and its speed along the up direction is set in every tick; whoever walks it moves
 // it.
+#include "common/by_object.h"
 #include "common/own_memory.h"
 #include "kinds/action_shapes.h"
 #include "kinds/physics/swim.h"
@@ -26,6 +27,19 @@ struct Dip {
 		field(SC_NAME("weightless"), &Dip::weightless);
 	}
 };
+
+/// By the ids of the bodies: the id of the water in which one of these actions has found them, until one tells that they have
+/// left it. That may happen between two states, or in a leap.
+SCByObject<uint64_t> found_in;
+
+/// The id of who was in the water until now; 0 for nobody.
+uint64_t last_swimmer(const Dip &dip, const Node *body, const Node *water) {
+	if (dip.swimmer != 0 || !body || !water) {
+		return dip.swimmer;
+	}
+	const uint64_t *last = found_in.find(body->get_instance_id());
+	return last && *last == water->get_instance_id() ? body->get_instance_id() : 0;
+}
 
 /// Scripts find on the body what it weighs out of the water.
 void take_weight(SCMachineBase *machine, int index, Dip &dip, Node *body) {
@@ -61,7 +75,8 @@ struct Swim final : SCNativeAction {
 
 		Dip &dip = machine->memory<Dip>(index);
 		const uint64_t now_in = is_in ? body->get_instance_id() : 0;
-		if (dip.swimmer != 0 && dip.swimmer != now_in) {
+		if (const uint64_t last = last_swimmer(dip, body, water); last != 0 && last != now_in) {
+			found_in.forget(last);
 			give_weight_back(dip);
 			machine->send_event(SC_SETTING(action, left_event));
 			return;
@@ -73,6 +88,7 @@ struct Swim final : SCNativeAction {
 		const double speed = speed_up(action, body, water);
 		if (dip.swimmer == 0) {
 			dip.swimmer = now_in;
+			found_in.of(now_in) = water->get_instance_id();
 			take_weight(machine, index, dip, body);
 			if (!goes_on_after(machine, SC_SETTING(action, entered_event), body)) {
 				return;

@@ -1,5 +1,6 @@
 // What Wall Cling does while a machine runs: it caps the speed at which a character falls along a wall, and takes back
 // what gravity added to its way since the last tick. Everything else is left to whoever moves the character.
+#include "common/by_object.h"
 #include "common/own_memory.h"
 #include "kinds/action_shapes.h"
 #include "kinds/physics/wall_cling.h"
@@ -26,6 +27,16 @@ struct Hold {
 		field(SC_NAME("was_at"), &Hold::was_at);
 	}
 };
+
+/// What the state before knew, by the ids of the bodies: who has caught a wall, until one of these actions tells that they have
+/// let go, and who is tired of it.
+enum class Grip { HOLDS, TIRED };
+SCByObject<Grip> grips;
+
+bool is_known(const Node *body, Grip grip) {
+	const Grip *known = grips.find(body->get_instance_id());
+	return known && *known == grip;
+}
 
 /// From further below, the character didn't slide there: it was set elsewhere, such as to a checkpoint.
 template <typename Body>
@@ -56,7 +67,13 @@ void cling(SCMachineBase *machine, Object *action, int index, Body *body, double
 			number_or_variable(machine, SC_SETTING(action, slide_speed), SC_SETTING(action, slide_speed_variable)));
 	const auto let_go = [&] {
 		hold.was_at = Variant();
-		if (std::exchange(hold.holding, false)) {
+		const bool has_held = std::exchange(hold.holding, false) || is_known(body, Grip::HOLDS);
+		if (hold.tired) {
+			grips.of(body->get_instance_id()) = Grip::TIRED;
+		} else {
+			grips.forget(body->get_instance_id());
+		}
+		if (has_held) {
 			machine->send_event(SC_SETTING(action, let_go_event));
 		}
 	};
@@ -65,12 +82,14 @@ void cling(SCMachineBase *machine, Object *action, int index, Body *body, double
 		hold.tired = false;
 		return let_go();
 	}
-	if (hold.tired) {
+	if (hold.tired || is_known(body, Grip::TIRED)) {
+		hold.tired = true;
 		return let_go();
 	}
 	if (!hold.holding) {
 		hold = Hold();
 		hold.holding = true;
+		grips.of(body->get_instance_id()) = Grip::HOLDS;
 		if (!goes_on_after(machine, SC_SETTING(action, clinging_event), body)) {
 			return;
 		}
