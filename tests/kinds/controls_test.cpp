@@ -433,6 +433,19 @@ TEST_F(ControlsTest, TheFocusedButtonScrollsIntoView) {
 	run(0.1);
 }
 
+TEST_F(ControlsTest, AMenuThatOpensHasTheFocusThoughTheOneBeforeIsHiddenOnlyThen) {
+	Button *before = add<Button>("Before");
+	Control *menu = add<Control>("Menu");
+	Button *first = add<Button>("First", menu);
+	menu->hide();
+	before->grab_focus();
+	play(Array::make(make(FOCUS, {{"node_path", first->get_path()}}),
+			make("SCSetVisibleAction", {{"node_path", before->get_path()}, {"what", 1}}),
+			make("SCSetVisibleAction", {{"node_path", menu->get_path()}})));
+	run(0.1);
+	EXPECT_TRUE(first->has_focus());
+}
+
 TEST_F(ControlsTest, APictureGoesWhereTheNodeShowsIt) {
 	const Ref<Texture2D> picture = memnew(PlaceholderTexture2D);
 	Sprite2D *sprite = add<Sprite2D>("Sprite");

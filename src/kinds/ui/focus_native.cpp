@@ -46,7 +46,13 @@ void scroll_later(const Control *control) {
 void focus_later(const Control *control) {
 	const uint64_t focused = id_of(control->get_viewport()->gui_get_focus_owner());
 	when_called(control, "Focus Control: later", [focused](Control *wanted) {
-		if (!wanted->is_inside_tree() || id_of(wanted->get_viewport()->gui_get_focus_owner()) != focused) {
+		if (!wanted->is_inside_tree()) {
+			return;
+		}
+		const uint64_t now = id_of(wanted->get_viewport()->gui_get_focus_owner());
+		// Who had it may have been hidden meanwhile, with the menu or the tab before.
+		const bool is_free = !now && !takes_focus(node_of<Control>(focused));
+		if (now != focused && !is_free) {
 			return;
 		}
 		if (!wanted->has_focus()) {
