@@ -650,6 +650,20 @@ TEST_F(TalksAndQuestsTest, ALargePortraitLeavesRoomForTheWords) {
 	EXPECT_LT(height, root->get_size().y / 2);
 }
 
+TEST_F(TalksAndQuestsTest, ABoxAtTheBottomOfTheScreenHasRoomForAllAnswers) {
+	Control *low = Object::cast_to<Control>(box);
+	hero->remove_child(low);
+	low->set_offset(SIDE_TOP, 550);
+	low->set_offset(SIDE_BOTTOM, 630);
+	low->request_ready();
+	hero->add_child(low);
+	const Array answers = Array::make(answer("Yes", ""), answer("No", ""), answer("Maybe", ""), answer("Never", ""));
+	have(dialogue("Miller", Array::make(line("a", "Have you seen my ring?", "", answers))));
+	run(0.05);
+	EXPECT_GT(low->get_size().y, 100);
+	EXPECT_FLOAT_EQ(low->get_rect().get_end().y, 630);
+}
+
 TEST_F(TalksAndQuestsTest, FilesThatKnowEachOtherAreOpenedAgain) {
 	const auto in_file = [](const Ref<Resource> &p_object, const char *p_path) {
 		EXPECT_EQ(ResourceSaver::get_singleton()->save(p_object, p_path), OK);

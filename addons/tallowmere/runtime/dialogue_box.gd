@@ -54,6 +54,9 @@ func _enter_tree() -> void:
 
 func _ready() -> void:
 	Keys.let_pads_accept()
+	if grow_vertical == GROW_DIRECTION_END and _is_in_lower_half():
+		# Below, the answers would be out of the screen.
+		grow_vertical = GROW_DIRECTION_BEGIN
 	if not _talking:
 		hide()
 
@@ -185,6 +188,12 @@ func _take_away_answers() -> void:
 
 
 # ---- What it is made of ----
+
+# As it was designed, however much it holds by now.
+func _is_in_lower_half() -> bool:
+	var height := get_parent_area_size().y
+	return (anchor_top + anchor_bottom) * height + offset_top + offset_bottom > height
+
 
 func _part(wanted: String, kind: Variant) -> Control:
 	var found := find_child(wanted, true, false)
