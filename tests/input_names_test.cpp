@@ -311,6 +311,8 @@ TEST_F(InputNamesTest, TellsOnceOfANameThatNothingHas) {
 			{make("SCEventOnInputAction", {{"input_action", "pause the game"}}), "pause the game, Key: Escape"},
 			{make("SCGetInputVectorAction", {{"left_action", "Left"}}), "Left, Key: Left"},
 			{make("SCEventOnInputAction", {{"input_action", "Key: Entr or Pad: Start"}}), "Key: Entr, Key: Escape"},
+			{make("SCEventOnInputAction", {{"input_action", "Key: Escape or Pad: B"}}),
+					"Pad: B, Pad: Right Button (B / Circle)"},
 			{make("SCEventOnInputAction", {{"input_action", "ui_accept or Pad: Start"}}), ""},
 			{make("SCEventOnInputAction", {{"input_action", "Any Key or Button"}}), ""},
 			{make("SCGetInputVectorAction", {{"left_action", ""}, {"right_action", ""}}), ""},
@@ -324,7 +326,7 @@ TEST_F(InputNamesTest, TellsOnceOfANameThatNothingHas) {
 		}
 		const String name = String(told).get_slice(", ", 0), key = String(told).get_slice(", ", 1);
 		const String text = vformat("The machine on %s waits for the input %s, which is no key, no button and no input "
-									"action in Project Settings. Write a key like this: %s.",
+									"action in Project Settings. Write an input like this: %s.",
 				root->get_name(), name, key);
 		EXPECT_EQ(warnings, *told ? std::vector<std::string>{text.utf8().get_data()} : std::vector<std::string>());
 	}

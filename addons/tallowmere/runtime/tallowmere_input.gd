@@ -11,7 +11,6 @@ const Controls := preload("tallowmere_controls.gd")
 const Presses := preload("tallowmere_presses.gd")
 const Warnings := preload("tallowmere_warnings.gd")
 
-const KEY := Names.KEY
 const MOUSE := Names.MOUSE
 const PAD := Names.PAD
 const ANY := &"Any Key or Button"
@@ -190,9 +189,8 @@ static func tell_of_unknown(name: StringName) -> void:
 		# The one that asks is just being called.
 		if machine.still_here() and machine.target:
 			who = "The machine on %s" % machine.target.name
-	var key := KEY + (name if Names.event_of(KEY + name) else &"Escape")
-	Warnings.say("%s waits for the input %s, which is no key, no button and no input action in Project Settings. Write a "
-			% [who, name] + "key like this: %s." % key)
+	Warnings.say("%s waits for the input %s, which is no key, no button and no input action in Project Settings. Write an "
+			% [who, name] + "input like this: %s." % Names.name_meant_by(name))
 
 
 # ---- Thumbs that steer ----

@@ -115,6 +115,16 @@ static func _button(event: InputEvent, button: Variant) -> InputEvent:
 	return event
 
 
+# What somebody may have meant who wrote a name that nothing has, such as "Tab" or, as players say it, "Pad: A".
+static func name_meant_by(unknown: String) -> String:
+	if event_of(KEY + unknown):
+		return KEY + unknown
+	for name in names_to_pick():
+		if label_of(event_of(name)) == unknown.replace(":", ""):
+			return name
+	return KEY + "Escape"
+
+
 # For the inspector.
 static func names_to_pick() -> PackedStringArray:
 	var names := PackedStringArray()
