@@ -26,7 +26,8 @@ void SCSetVolumeAction::_bind_methods() {
 			.shown_for<&K::measure>({VOLUME_DB});
 	setting<&K::level>(range("0.0,1.0,0.01"),
 			"Loudness from 0, silent, to 1, full. Under Level Variable, pick the variable a volume slider puts its "
-			"value in.")
+			"value in. It is read once, so let the Value Changed Event of the slider's Get Value lead to a state with "
+			"this, and that back on FINISHED.")
 			.shown_for<&K::measure>({VOLUME_LINEAR});
 	setting<&K::over_seconds>(SC::seconds(), "Seconds to ease over. Zero sets it at once.");
 	ClassDB::bind_method(D_METHOD("_warn_volume", "m", "index", "which"), &K::_warn_volume);
