@@ -190,3 +190,30 @@ TEST_F(ShownLargePixelsTest, WhatIsMadeInTheGameStaysInIt) {
 	run(0.1);
 	EXPECT_EQ(marker->get_position() + marker->get_size() / 2, Vector2(200, 100));
 }
+
+TEST_F(ShownLargePixelsTest, APauseMenuTakesClicksAndKeysWhileTheGameStandsStill) {
+	Node *world = add("World", view), *screen = view->get_parent();
+	Button *sound = add<Button>("Sound", view);
+	sound->set_size(Vector2(100, 40));
+	sound->set_toggle_mode(true);
+	const Array pause = Array::make(make("SCPauseGameAction", {{"keep_running_path", sound->get_path()}})),
+				resume = Array::make(make("SCPauseGameAction", {{"what", 1}}));
+	play_states(Array::make(state("Playing", resume, Array::make(transition("pause", "Paused"))),
+			state("Paused", pause, Array::make(transition("resume", "Playing")))));
+	for (int i = 0; i < 2; i++) {
+		machine->call("send_event", "pause");
+		click(Vector2(100, 40));
+		EXPECT_TRUE(sound->is_pressed());
+		for (const bool is_down : {true, false}) {
+			key(KEY_SPACE, is_down);
+			run(0.05);
+		}
+		EXPECT_FALSE(sound->is_pressed());
+		EXPECT_FALSE(world->can_process());
+		machine->call("send_event", "resume");
+		EXPECT_TRUE(world->can_process());
+		for (const Node *put_back : {screen, (Node *)view}) {
+			EXPECT_EQ(put_back->get_process_mode(), Node::PROCESS_MODE_INHERIT);
+		}
+	}
+}

@@ -10,6 +10,8 @@
 #include "world/mouse_owner.h"
 #include "world/passing.h"
 
+#include <godot_cpp/classes/sub_viewport_container.hpp>
+
 #include <algorithm>
 #include <memory>
 #include <utility>
@@ -68,9 +70,32 @@ static bool pauses_for_a_time(const Node *node) {
 			at_rest(node, SC_NAME("process_mode")) == Variant(Node::PROCESS_MODE_INHERIT);
 }
 
+static void keep_in_mode(Node *node, Node::ProcessMode mode) {
+	kept_awake.push_back(put_on(node, SC_NAME("process_mode"), becomes((int64_t)mode), COVERS));
+}
+
+/// A game of large pixels may have its menu in a view, and the engine hands keys and clicks on to that only while the container
+/// around it runs. All else in there stands still.
+static void let_input_reach(const Node *node) {
+	Viewport *view = node->is_inside_tree() ? node->get_viewport() : nullptr;
+	auto *container = Object::cast_to<SubViewportContainer>(view ? view->get_parent() : nullptr);
+	const Node::ProcessMode mode = effective_process_mode(container);
+	if (!container || (mode != Node::PROCESS_MODE_INHERIT && mode != Node::PROCESS_MODE_PAUSABLE)) {
+		return;
+	}
+	if (view->get_process_mode() == Node::PROCESS_MODE_INHERIT) {
+		keep_in_mode(view, Node::PROCESS_MODE_PAUSABLE);
+	}
+	keep_in_mode(container, Node::PROCESS_MODE_ALWAYS);
+}
+
 /// Pausing twice keeps the mode from before the first pause.
 void SCPauseGameAction::keep_running(Node *node) {
 	const uint64_t id = node->get_instance_id();
+	let_input_reach(node);
+	if (!ObjectDB::get_instance(id)) {
+		return;
+	}
 	const Node::ProcessMode before = node->get_process_mode();
 	if (before == Node::PROCESS_MODE_ALWAYS) {
 		return;
@@ -79,7 +104,7 @@ void SCPauseGameAction::keep_running(Node *node) {
 	if (!modes.has(id)) {
 		modes[id] = before;
 	}
-	kept_awake.push_back(put_on(node, SC_NAME("process_mode"), becomes((int64_t)Node::PROCESS_MODE_ALWAYS), COVERS));
+	keep_in_mode(node, Node::PROCESS_MODE_ALWAYS);
 	if (!ObjectDB::get_instance(id)) {
 		return;
 	}
