@@ -14,7 +14,8 @@ void SCGrabFocusAction::_bind_methods() {
 	setting<&K::pad_presses_buttons>(
 			"Let the pad's bottom button (A on an Xbox pad, Cross on a PlayStation one) press the focused button, as "
 			"Enter does. Godot's own settings leave it out. Only while the game runs, and only when the Input Map "
-			"gives no pad button to accepting already.")
+			"gives no pad button to accepting already. Going back is left out, too: for that, an Event On Input waits "
+			"for ui_cancel or Pad: Right Button (B / Circle).")
 			.shown_if([](const K &k) { return !k.release_instead; });
 	ClassDB::bind_method(D_METHOD("_warn_focus", "m", "which", "node"), &K::_warn_focus);
 }
