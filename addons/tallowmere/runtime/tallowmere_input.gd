@@ -11,6 +11,7 @@ const Controls := preload("tallowmere_controls.gd")
 const Presses := preload("tallowmere_presses.gd")
 const Warnings := preload("tallowmere_warnings.gd")
 
+const KEY := Names.KEY
 const MOUSE := Names.MOUSE
 const PAD := Names.PAD
 const ANY := &"Any Key or Button"
