@@ -85,6 +85,12 @@ double scaled_gravity(const Object *p_body, double p_gravity) {
 	return gravity * (double)p_body->get_meta(SC_NAME("tallowmere_gravity_scale"));
 }
 
+double gravity_out_of_water(const Object *p_body, double p_gravity) {
+	const StringName &weight = SC_NAME("tallowmere_weight_out_of_water");
+	return p_body->has_meta(weight) ? gravity_or_default(p_body, p_gravity) * (double)p_body->get_meta(weight)
+									: scaled_gravity(p_body, p_gravity);
+}
+
 bool falls_allowed(Node *p_machine, Object *p_action, const Node *p_body) {
 	if (!read_setting_cached(p_action, SC_NAME("falls")).booleanize()) {
 		return false;

@@ -165,8 +165,9 @@ TEST_F(WaterAndRopeTest, InTheWaterNothingPulls) {
 	Input::get_singleton()->action_press("rise");
 	frames(2);
 	EXPECT_NEAR(body->get_velocity().y, -60, 0.01);
-	frames(120);
-	EXPECT_EQ(heard()[0], "out");
+	body->set_position(Vector2(0, -100));
+	frames(3);
+	EXPECT_EQ(heard(), Words({"out"}));
 	Input::get_singleton()->action_release("rise");
 
 	// Whatever ends it gives the weight back: the water goes, or the state is left with the settings changed.
@@ -228,13 +229,64 @@ TEST_F(WaterAndRopeTest, WhoLeavesTheWaterBetweenTwoStatesWalksAgain) {
 
 TEST_F(WaterAndRopeTest, WhoRisesComesToRestHalfOutOfTheWater) {
 	pool();
-	CharacterBody2D *body = hero(100);
-	play(Array::make(make(SWIM, {{"water_path", NodePath("../../Pool")}, {"settles_at", -60.0}, {"left_event", "out"}}),
-				 make("SCMoveCharacterAction")),
-			{}, body);
-	frames(300);
-	EXPECT_EQ(heard(), Words());
-	EXPECT_NEAR(body->get_position().y, 0, 1);
+	InputMap::get_singleton()->add_action("rise");
+	Input::get_singleton()->action_press("rise");
+	for (const Settings &way : {Settings{{"settles_at", -60.0}}, {{"up_input", "rise"}, {"swim_speed", 60.0}}}) {
+		CharacterBody2D *body = hero(100);
+		const Ref<Resource> swim = make(SWIM, way);
+		swim->set("water_path", NodePath("../../Pool"));
+		swim->set("left_event", "out");
+		play(Array::make(swim, make("SCMoveCharacterAction")), {}, body);
+		frames(300);
+		EXPECT_EQ(heard(), Words()) << way[0].first;
+		EXPECT_NEAR(body->get_position().y, 0, 1) << way[0].first;
+		memdelete(body);
+	}
+	InputMap::get_singleton()->erase_action("rise");
+}
+
+TEST_F(WaterAndRopeTest, WhoSwimsUpAgainstALowBankClimbsOut) {
+	pool();
+	InputMap::get_singleton()->add_action("rise");
+	Input::get_singleton()->action_press("rise");
+	for (const float height : {0.0f, 30.0f}) {
+		StaticBody2D *bank = solid<StaticBody2D>("Bank", Vector2(150, 100 - height), rectangle(200, 200));
+		CharacterBody2D *body = hero(100);
+		play(Array::make(make(SWIM,
+								 {{"water_path", NodePath("../../Pool")}, {"up_input", "rise"}, {"swim_speed", 60.0},
+										 {"left_event", "out"}}),
+					 make("SCMoveCharacterAction", {{"direction", Vector2(1, 0)}, {"speed", 60.0}})),
+				{}, body);
+		frames(240);
+		const bool is_low = height == 0;
+		EXPECT_EQ(!heard().empty(), is_low);
+		EXPECT_EQ(body->get_position().x > 60, is_low);
+		EXPECT_NEAR(body->get_position().y, is_low ? -20 : 0, 1);
+		memdelete(body);
+		memdelete(bank);
+	}
+	InputMap::get_singleton()->erase_action("rise");
+}
+
+TEST_F(WaterAndRopeTest, AJumpInTheWaterIsAsHighAsOnLand) {
+	pool();
+	const Settings in_the_pool = {{"water_path", NodePath("../../Pool")}, {"settles_at", 12.0}, {"swim_speed", 60.0}};
+	for (const float depth : {15.0f, 150.0f}) {
+		StaticBody2D *ground = solid<StaticBody2D>("Ground", Vector2(0, depth + 10), rectangle(400, 20));
+		CharacterBody2D *body = hero(depth);
+		play(Array::make(make(SWIM, in_the_pool), make("SCMoveCharacterAction")), {}, body);
+		frames(30);
+		const float feet = body->get_position().y;
+		play(Array::make(make("SCJumpAction", {{"height", 100.0}})), {}, body);
+		float top = feet;
+		for (int frame = 0; frame < 60; frame++) {
+			frames(1);
+			top = std::min(top, body->get_position().y);
+		}
+		EXPECT_NEAR(feet - top, 100, 8) << depth;
+		memdelete(body);
+		memdelete(ground);
+	}
 }
 
 /// Whichever of the two begins and ends first.

@@ -67,7 +67,7 @@ double own_or_walk_gravity(Object *action, const Object *body) {
 template <typename Body>
 void launch(SCMachineBase *machine, Object *action, Body *body, const SCVectorOf<Body> &off_wall) {
 	const double height = number_or_variable(machine, SC_SETTING(action, height), SC_SETTING(action, height_variable));
-	const double pull = scaled_gravity(body, own_or_walk_gravity(action, body));
+	const double pull = gravity_out_of_water(body, own_or_walk_gravity(action, body));
 	const double hang = body->get_meta(SCJumpAction::hangs(), 1.0);
 	// Against a pull upwards there is no such speed.
 	const double speed = finite_or_zero(

@@ -6,8 +6,8 @@ void SCSwimAction::_bind_methods() {
 	about<K>("Let a character move through water. While it is in there, nothing pulls it down, and it drifts, rises or "
 			 "sinks at the speed chosen here. The water is an Area with a collision shape, or a Terrain with a lake or "
 			 "sea, and whatever the area covers is water. Put it beside the Move Character that walks the character, "
-			 "which keeps steering it about; a lower speed there makes the water feel thick. It works on a "
-			 "CharacterBody2D or a CharacterBody3D.");
+			 "which keeps steering it about; a lower speed there makes the water feel thick. To leap out of the water, "
+			 "use a Jump with Only From The Floor off. It works on a CharacterBody2D or a CharacterBody3D.");
 	setting<&K::body_path>("The character body that swims. Leave empty for Self, the node this Machine works on.");
 	setting<&K::water_path>(
 			"The water it swims in, an Area2D in a 2D game and an Area3D in a 3D one, or a Terrain with a lake or "
@@ -15,7 +15,8 @@ void SCSwimAction::_bind_methods() {
 	setting<&K::settles_at>(
 			"How fast it drifts while no swimming control is held, in metres per second in 3D or pixels per second in "
 			"2D. Above zero it sinks, below zero it bobs up to the surface, and zero hangs exactly where it is.");
-	setting<&K::up_input>("The control that swims it upward. Empty leaves it no way up but the drift.");
+	setting<&K::up_input>("The control that swims it upward, up to the surface, and out at a low bank. Empty leaves "
+						  "it no way up but the drift.");
 	setting<&K::down_input>("The control that swims it downward. Empty leaves it no way down but the drift.");
 	setting<&K::swim_speed>(SC::distance(),
 			"How fast it swims up or down while one of those controls is held, in metres per second in 3D or pixels "

@@ -5,7 +5,9 @@
 #include "common/by_object.h"
 #include "common/own_memory.h"
 #include "kinds/action_shapes.h"
+#include "kinds/physics/jump.h"
 #include "kinds/physics/swim.h"
+#include "world/bodies.h"
 #include "world/characters.h"
 #include "world/input.h"
 #include "world/passing.h"
@@ -85,7 +87,6 @@ struct Swim final : SCNativeAction {
 			warn(machine, action, index, is_character ? nullptr : body, is_character, water);
 			return;
 		}
-		const double speed = speed_up(action, body, water);
 		if (dip.swimmer == 0) {
 			dip.swimmer = now_in;
 			found_in.of(now_in) = water->get_instance_id();
@@ -94,17 +95,40 @@ struct Swim final : SCNativeAction {
 				return;
 			}
 		}
-		with_twin<CharacterBody2D, CharacterBody3D>(body, [speed](auto *swimmer) {
+		with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *swimmer) {
+			const double thrown = speed_when_thrown(swimmer, delta);
+			const bool is_thrown = thrown > (double)SC_SETTING(action, swim_speed);
+			const double speed = is_thrown ? thrown : speed_up(action, swimmer, water);
 			swimmer->set_velocity(with_rise(swimmer->get_velocity(), swimmer->get_up_direction(), speed));
 		});
 	}
 
 private:
-	static double speed_up(Object *action, Node *body, Node *water) {
+	/// Who jumps, also off the ground of a ford, gets as high as on land.
+	template <typename Body>
+	static double speed_when_thrown(const Body *body, double delta) {
+		const double gravity = gravity_out_of_water(body, body->get_meta(SCJumpAction::walk_gravity(), 0.0));
+		return body->get_velocity().dot(body->get_up_direction()) - gravity * delta;
+	}
+
+	/// Whether it swims against a bank that is hardly higher than the water.
+	template <typename Body>
+	static bool climbs_out(Body *body, Node *water) {
+		SCWaterLevels levels;
+		if (!body->is_on_wall() || !measure_in_water(body, water, levels)) {
+			return false;
+		}
+		const float step = (float)(levels.head - levels.feet) / 4, rise = (float)(levels.surface - levels.feet) + step;
+		const auto over_the_bank = body->get_global_transform().translated(body->get_up_direction() * rise);
+		return !body->test_move(over_the_bank, body->get_wall_normal() * -step);
+	}
+
+	template <typename Body>
+	static double speed_up(Object *action, Body *body, Node *water) {
 		const StringName up = SC_SETTING(action, up_input), down = SC_SETTING(action, down_input);
 		const double speed = SC_SETTING(action, swim_speed);
 		if (!up.is_empty() && input_is_held(up)) {
-			return speed;
+			return climbs_out(body, water) ? speed : speed_to_float(body, water, speed);
 		}
 		if (!down.is_empty() && input_is_held(down)) {
 			return -speed;
