@@ -148,6 +148,22 @@ TEST_F(CratesTest, LightOnesFallIn2dInShortSteps) {
 	Engine::get_singleton()->set_physics_ticks_per_second(60);
 }
 
+TEST_F(CratesTest, TheyFallWhenAMagnetLetsGo) {
+	solid<StaticBody2D>("Magnet", Vector2(0, -20), rectangle(200, 20));
+	RigidBody2D *crate = crate_2d();
+	const Ref<Resource> pull =
+			make("SCApplyForceAction", {{"kind", 0}, {"force", Vector2(0, -2000)}, {"run_mode", EVERY_FRAME}});
+	play_states(
+			Array::make(state("On", Array::make(pull), Array::make(transition("off", "Off"))), state("Off", Array())),
+			{}, crate);
+	run(3);
+	EXPECT_NEAR(place_of(crate).y, 0, 1);
+	machine->call("send_event", "off");
+	run(1);
+	EXPECT_GT(place_of(crate).y, 300);
+	EXPECT_TRUE(crate->is_able_to_sleep());
+}
+
 TEST_F(CratesTest, TheyFallWhenTheirFloorGoes) {
 	const auto on = [this](Node *p_floor, const char *p_kind, const Settings &p_settings, double p_gravity = 1) {
 		RigidBody3D *crate = crate_3d(Vector3(1, 2.51f, 1));

@@ -92,6 +92,10 @@ private:
 				const auto push = in_world(action, rigid, force);
 				const float frames = (float)frames_in(rigid, seconds);
 				land_now(rigid, SC_NAME("freeze"));
+				if (rigid->is_sleeping() && runs_every_frame(action)) {
+					// What a magnet holds would sleep on in the air when that lets go.
+					lasts_with_state(machine, index, put_on(rigid, SC_NAME("can_sleep"), becomes(false), SHADES));
+				}
 				switch (kind) {
 					case SCApplyForceAction::FORCE: rigid->apply_central_force(push * frames); break;
 					case SCApplyForceAction::IMPULSE: shove(rigid, push); break;
