@@ -9,7 +9,9 @@ void SCDriveAction::_bind_methods() {
 			 "VehicleBody3D, the engine's own car with wheels, it works the engine, the brake and the steering. On a "
 			 "CharacterBody2D or CharacterBody3D it drives the arcade way, as a top-down racer or a kart does, and "
 			 "turns the wheel models the car came with. It never holds its state up.");
-	setting<&K::body_path>("The vehicle. Leave empty for Self, the node this Machine works on.");
+	setting<&K::body_path>(
+			"The vehicle. Leave empty for Self, the node this Machine works on. Its front, where a VehicleBody3D has "
+			"the wheels that steer, is toward minus Z in 3D, and toward plus X in 2D.");
 	setting<&K::accelerate_input>("The control for speeding up. A trigger pulled half way is half the throttle.");
 	setting<&K::reverse_input>("The control for braking, and for reversing once it has stopped.");
 	setting<&K::left_input>("The control for steering left.");
