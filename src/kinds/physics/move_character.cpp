@@ -83,8 +83,9 @@ void SCMoveCharacterAction::_bind_methods() {
 			"metres in 3D or pixels in 2D. Zero bumps. For a game seen from the side, which is any 2D game, or a 3D "
 			"one whose Space is Side On.")
 			.shown_if(&K::does_fall);
-	setting<&K::acceleration_in_the_air>(
-			distance(), "Speed gained per second while it is off the ground. Zero uses Acceleration.")
+	setting<&K::acceleration_in_the_air>(distance(),
+			"Speed gained per second while it is off the ground. Zero uses Acceleration. While both are zero, "
+			"whoever lets go of a rope or jumps off a train loses its speed at once.")
 			.shown_if(&K::does_fall);
 	ClassDB::bind_method(D_METHOD("_warn_move", "m", "index", "which", "body"), &K::_warn_move);
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("feels"), &K::feels);

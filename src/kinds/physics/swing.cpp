@@ -8,9 +8,10 @@ void SCSwingAction::_bind_methods() {
 	about<K>("Swing a character from a point as if on a rope, such as a grappling hook caught on a ring, a vine or a "
 			 "chain in a dungeon. It falls round the point like a pendulum, faster at the bottom and slowing at the "
 			 "ends. Holding a way pumps the swing higher, and holding up or down climbs the rope. When the state is "
-			 "left it lets go and flies on with the speed it had. It moves the character itself, so put no Move "
-			 "Character beside it, nor in a state around this one. It holds its state up, so leave that with an event, "
-			 "such as a key let go. It works on a CharacterBody2D or a CharacterBody3D.");
+			 "left it lets go and flies on with the speed it had. For that, give the Move Character of the next state "
+			 "an Acceleration In The Air, or it stops the flight at once. Swing moves the character itself, so put no "
+			 "Move Character beside it, nor in a state around this one. It holds its state up, so leave that with an "
+			 "event, such as a key let go. It works on a CharacterBody2D or a CharacterBody3D.");
 	setting<&K::body_path>("The character body that swings. Leave empty for Self, the node this Machine works on.");
 	setting<&K::point_path>(
 			"The point it swings from, which can be any 2D node for a 2D character and any 3D node for a 3D one.");
