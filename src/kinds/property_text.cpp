@@ -11,7 +11,9 @@ SCPropertyText::SCPropertyText(const String &p_text) :
 		is_place(name == SC_NAME("position") || name == SC_NAME("global_position") || name == SC_NAME("transform") ||
 				name == SC_NAME("global_transform")),
 		is_pose(is_place || name == SC_NAME("basis") || name == SC_NAME("global_basis") ||
-				name == SC_NAME("quaternion") || String(name).contains("rotation") || String(name).contains("scale")) {}
+				name == SC_NAME("quaternion") || String(name).contains("rotation") || String(name).contains("scale")),
+		moves_load(name == SC_NAME("constant_linear_velocity") || name == SC_NAME("constant_angular_velocity") ||
+				name == SC_NAME("collision_layer")) {}
 
 const SCPropertyText &property_written(const StringName &p_text) {
 	static auto &known = *new SCNameTable<SCPropertyText>();

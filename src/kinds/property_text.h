@@ -18,6 +18,8 @@ struct SCPropertyText {
 	bool is_place = false;
 	/// It says where a node is, how it is turned or how large it is: kicks can be on that.
 	bool is_pose = false;
+	/// What lies on the node goes by it: the speed of a belt, the layers of a trapdoor.
+	bool moves_load = false;
 
 	explicit SCPropertyText(const String &p_text);
 };

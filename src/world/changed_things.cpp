@@ -14,6 +14,7 @@
 #include "common/names.h"
 #include "common/twins.h"
 #include "common/unloading.h"
+#include "world/collision_shapes.h"
 #include "world/physics_queries.h"
 
 #include <godot_cpp/classes/rigid_body2d.hpp>
@@ -237,6 +238,10 @@ static void set_now(const SCEntry &entry, Object *object) {
 	entry->made = entry->property.read(object);
 	if (entry->property.wakes_body) {
 		with_twin<RigidBody2D, RigidBody3D>(object, [](auto *body) { wake(body); });
+	}
+	if (Node *ground = entry->property.has_layers ? Object::cast_to<Node>(object) : nullptr) {
+		// Jolt lets sleep on what nothing holds up any more.
+		wake_what_rests_on(shapes_of(ground));
 	}
 }
 

@@ -164,6 +164,16 @@ TEST_F(CratesTest, TheyFallWhenAMagnetLetsGo) {
 	EXPECT_TRUE(crate->is_able_to_sleep());
 }
 
+TEST_F(CratesTest, TheyGoOnWithABeltThatWasStopped) {
+	StaticBody2D *belt = solid<StaticBody2D>("Belt", Vector2(0, 20), rectangle(900, 20));
+	EXPECT_GT(moved(crate_2d(), 1,
+					  [&] {
+						  act("SCSetPropertyAction", belt,
+								  {{"property", "constant_linear_velocity"}, {"value", Vector2(80, 0)}});
+					  }),
+			40);
+}
+
 TEST_F(CratesTest, TheyFallWhenTheirFloorGoes) {
 	const auto on = [this](Node *p_floor, const char *p_kind, const Settings &p_settings, double p_gravity = 1) {
 		RigidBody3D *crate = crate_3d(Vector3(1, 2.51f, 1));

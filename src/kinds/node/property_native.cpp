@@ -6,6 +6,7 @@
 #include "kinds/timed_change.h"
 #include "kinds/transform/by_amount.h"
 #include "kinds/transform/kicks.h"
+#include "world/collision_shapes.h"
 #include "world/sent_off.h"
 #include "world/stored_properties.h"
 
@@ -84,6 +85,7 @@ struct SetProperty final : SCRepeatingAction {
 				node->set_indexed(path, value);
 			}
 		};
+		const Variant before = property.moves_load ? node->get(property.name) : Variant();
 		if (property.is_pose) {
 			without_kicks(node, set);
 		} else {
@@ -91,6 +93,9 @@ struct SetProperty final : SCRepeatingAction {
 		}
 		if (!ObjectDB::get_instance(id)) {
 			return;
+		}
+		if (property.moves_load && node->get(property.name) != before) {
+			wake_what_rests_on(shapes_of(node));
 		}
 		if (is_place && node->is_inside_tree() && node->is_physics_interpolated_and_enabled()) {
 			node->reset_physics_interpolation();
