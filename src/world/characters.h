@@ -134,9 +134,9 @@ bool is_way_free(Body *body, const V &from, const V &way) {
 }
 
 /// Looks over an edge, from this high above the body: forward, and down again by as much. Answers false when something is
-/// in the way there or there is nothing to stand on; else r_landing is where the body would stand.
+/// in the way there or there is nothing to stand on; else r_landing is where the body would stand, and r_ground on what.
 template <typename Body, typename V>
-bool find_landing(Body *body, double height, const V &forward, V &r_landing) {
+bool find_landing(Body *body, double height, const V &forward, V &r_landing, Object *&r_ground) {
 	constexpr double HAIR = 0.01;
 	using Collision = std::conditional_t<std::is_same_v<V, Vector2>, KinematicCollision2D, KinematicCollision3D>;
 	const V up = body->get_up_direction();
@@ -152,5 +152,6 @@ bool find_landing(Body *body, double height, const V &forward, V &r_landing) {
 		return false;
 	}
 	r_landing = above + forward - up * ground->get_travel().length();
+	r_ground = ground->get_collider();
 	return true;
 }

@@ -563,6 +563,29 @@ TEST_F(OverAndUnderTest, ItClimbsWhatItCanReach) {
 	}
 }
 
+TEST_F(OverAndUnderTest, ItClimbsOntoAPlatformThatGoesOn) {
+	for (const Vector2 way : {Vector2(2, 0), Vector2(0, 2)}) {
+		AnimatableBody2D *platform = solid<AnimatableBody2D>("Platform", Vector2(61, 0), rectangle(100, 20));
+		CharacterBody2D *body = solid<CharacterBody2D>("Hero", Vector2(0, 10), rectangle(20, 40));
+		play_states(Array::make(state("Fall", Array::make(make(MOVE, {{"direction", Vector2(1, 0)}, {"speed", 100.0}})),
+										Array::make(transition("grab", "Grab"))),
+							state("Grab", Array::make(make(LEDGE, {{"reach_up", 60.0}, {"over_the_edge", 20.0}})))),
+				{}, body);
+		frames(3);
+		ASSERT_TRUE(body->is_on_wall());
+		machine->call("send_event", "grab", Variant());
+		for (int frame = 0; frame < 22; frame++) {
+			platform->translate(way);
+			physics();
+		}
+		const Vector2 stands = body->get_position() - platform->get_position();
+		EXPECT_NEAR(stands.x, -41, 5) << way.x;
+		EXPECT_NEAR(stands.y, -30, 5) << way.y;
+		memdelete(body);
+		memdelete(platform);
+	}
+}
+
 /// There it touches both walls, and only one of them has a ledge.
 TEST_F(OverAndUnderTest, ItClimbsInTheCornerOfAHigherWall) {
 	ground(0, 20, 2);

@@ -18,6 +18,8 @@ struct Climb {
 	Variant from, to;
 	/// In seconds.
 	double gone = 0;
+	/// What it climbs onto, and where that was: a platform goes on meanwhile.
+	Variant ledge, ledge_was;
 
 	static void each(auto &&field) {
 		field(SC_NAME("to_do"), &Climb::to_do);
@@ -27,8 +29,9 @@ struct Climb {
 	}
 };
 
-template <typename Body, typename V>
-bool find_ledge(SCMachineBase *machine, Object *action, Body *body, V &r_ledge) {
+template <typename Body>
+bool find_ledge(SCMachineBase *machine, Object *action, Body *body, Climb &r_climb) {
+	using V = SCVectorOf<Body>;
 	// A fence is no ledge: there is ground behind it, but no way across at that height.
 	constexpr double HAIR = std::is_same_v<Body, CharacterBody2D> ? 1.6 : 0.05;
 	const double reach =
@@ -37,14 +40,32 @@ bool find_ledge(SCMachineBase *machine, Object *action, Body *body, V &r_ledge) 
 	const V up = body->get_up_direction(), here = body->get_global_position();
 	return reach > 0 && any_touched_wall(body, [&](const V &into, const V &) {
 		const V across = into * (float)over;
-		return find_landing(body, reach, across, r_ledge) &&
-				is_way_free(body, with_rise(here, up, r_ledge.dot(up) + HAIR), across);
+		V landing;
+		Object *ledge = nullptr;
+		if (!find_landing(body, reach, across, landing, ledge) ||
+				!is_way_free(body, with_rise(here, up, landing.dot(up) + HAIR), across)) {
+			return false;
+		}
+		r_climb = {
+				.from = here, .to = landing, .ledge = ledge, .ledge_was = node_position(Object::cast_to<Node>(ledge))};
+		return true;
 	});
+}
+
+template <typename V>
+void go_along_with_ledge(Climb &climb) {
+	if (const Node *ledge = live_node(climb.ledge)) {
+		const V here = node_position(ledge), way = here - (V)climb.ledge_was;
+		climb.from = (V)climb.from + way;
+		climb.to = (V)climb.to + way;
+		climb.ledge_was = here;
+	}
 }
 
 template <typename Body>
 void go_up(SCMachineBase *machine, int index, Climb &climb, Body *body, double seconds, double delta) {
 	using V = SCVectorOf<Body>;
+	go_along_with_ledge<V>(climb);
 	climb.gone = std::min(climb.gone + delta, seconds);
 	const double share = climb.gone / seconds;
 	const V up = body->get_up_direction(), from = climb.from, way = (V)climb.to - from;
@@ -86,13 +107,11 @@ private:
 		Climb &climb = machine->memory<Climb>(index);
 		const double seconds = std::max(0.0001, (double)SC_SETTING(action, seconds));
 		if (std::exchange(climb.to_do, false)) {
-			SCVectorOf<Body> ledge;
-			if (!find_ledge(machine, action, body, ledge)) {
+			if (!find_ledge(machine, action, body, climb)) {
 				machine->finish(index);
 				machine->send_event(SC_SETTING(action, no_ledge_event));
 				return;
 			}
-			climb = {.from = body->get_global_position(), .to = ledge};
 			body->set_velocity(SCVectorOf<Body>());
 			if (!goes_on_after(machine, SC_SETTING(action, grabbed_event), body)) {
 				return;
