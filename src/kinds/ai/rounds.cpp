@@ -70,7 +70,8 @@ void SCPatrolAction::_bind_methods() {
 	setting<&K::wait_at_each>(seconds(), "Seconds to wait at each marker before moving on.");
 	setting<&K::progress_variable>(
 			"The variable that remembers which marker it is heading for, so it picks up where it left off after "
-			"chasing somebody.");
+			"chasing somebody. Two Patrol actions in one machine need different names here. To walk a Once round "
+			"again, set it to 0 with Set Variable before.");
 	setting<&K::reached_event>("Event sent each time it reaches a marker. Empty sends nothing.");
 	setting<&K::finished_event>("Event sent when a Once round is finished.");
 	steering_settings<K>("Turn it to face the way it is walking.");
