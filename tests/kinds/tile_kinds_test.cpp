@@ -401,6 +401,19 @@ TEST_F(TileKindsTest, AWalkerGoesRoundTheWallsAtItsOwnSpeed) {
 	}
 }
 
+TEST_F(TileKindsTest, AWalkerWhoTurnsOffBetweenTwoCellsGoesRoundTheCorner) {
+	lay({"..", "#."});
+	hero->set_position(Vector2(11, 5));
+	play(Array::make(make(PATH, on_ground({{"to_cell", Vector2(1, 1)}, {"cells_per_second", 1.0}}))), {}, hero);
+	for (int i = 0; i < 10; i++) {
+		idle(0.1);
+		const Vector2 here = hero->get_position();
+		EXPECT_TRUE(std::abs(here.x - 15) < 0.01f || std::abs(here.y - 5) < 0.01f) << here.x << ", " << here.y;
+	}
+	idle(0.01);
+	EXPECT_TRUE(hero->get_position().is_equal_approx(Vector2(15, 15)));
+}
+
 TEST_F(TileKindsTest, AWalkerWhoIsHitArrivesInTheMiddle) {
 	lay({".."});
 	for (const double speed : {0.0, 6.0}) {

@@ -16,6 +16,7 @@
 #include <godot_cpp/classes/window.hpp>
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -33,6 +34,12 @@ Vector2i cell_of(const TileMapLayer *layer, const Node2D *node) { return cell_at
 Node2D *in_world(Object *object) {
 	Node2D *node = Object::cast_to<Node2D>(object);
 	return node && node->is_inside_tree() ? node : nullptr;
+}
+
+/// Whether a place is clearly aside of the line through two others.
+bool is_off_line(const Vector2 &place, const Vector2 &a, const Vector2 &b) {
+	constexpr float CLEARLY = 0.01f;
+	return std::abs((place - a).cross(b - a)) > CLEARLY * a.distance_squared_to(b);
 }
 
 bool is_square_grid_at(TileMapLayer *layer, const Vector2i &cell) {
@@ -232,9 +239,11 @@ private:
 			const TypedArray<Vector2i> &cells) {
 		const bool moves = SC_SETTING(action, move_along);
 		const double speed = SC_SETTING(action, cells_per_second);
+		const auto middle_of = [layer](const Vector2i &cell) { return layer->to_global(layer->map_to_local(cell)); };
+		const Vector2 middle = middle_of(cells[0]);
 		PackedVector2Array places;
 		for (int64_t i = 1; moves && i < cells.size(); i++) {
-			places.push_back(layer->to_global(layer->map_to_local(cells[i])));
+			places.push_back(middle_of(cells[i]));
 		}
 		const uint64_t walker_id = walker->get_instance_id();
 		store(machine, SC_SETTING(action, store_path_in), cells.duplicate());
@@ -253,8 +262,16 @@ private:
 		const Ref<Tween> steps = machine->create_tween();
 		const Callable put = set_without_kicks(walker, NodePath("global_position"));
 		Vector2 from = without_kicks(walker, [&] { return walker->get_global_position(); });
+		double left = 1.0 / speed;
+		// Whoever turns off between two cells goes round the corner, and not through the wall there.
+		if (is_off_line(from, middle, places[0])) {
+			const double back = from.distance_to(middle), whole = back + middle.distance_to(places[0]);
+			steps->tween_method(put, from, middle, left * back / whole);
+			left -= left * back / whole;
+			from = middle;
+		}
 		for (const Vector2 &place : places) {
-			steps->tween_method(put, from, place, 1.0 / speed);
+			steps->tween_method(put, from, place, std::exchange(left, 1.0 / speed));
 			from = place;
 		}
 		machine->finish_with_tween(index, steps);
