@@ -35,8 +35,8 @@ void SCFollowPathAction::_bind_methods() {
 			"Move along a path drawn in the scene, a Path2D or Path3D. A moving platform on a curve, a car on a track, "
 			"a ghost on its round, a camera flying through a level. Works in 2D and in 3D. Going Once, the state "
 			"finishes at the end of the path. Going round or back and forth, it carries on for as long as the state "
-			"runs. It begins at the start of the path each time its state is entered. To halt on the way, stay in the "
-			"state, read Speed from a variable, and set that to 0.");
+			"runs. Whenever its state begins, it begins at the start of the path. For a train that waits on the way, "
+			"read Speed from a variable, and set that to 0 meanwhile.");
 	setting<&K::node_path>("What moves. Leave empty for Self, the node this Machine works on.");
 	setting<&K::path_path>("The Path2D or Path3D to follow.");
 	setting<&K::speed>(
