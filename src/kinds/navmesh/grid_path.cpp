@@ -34,8 +34,8 @@ void SCGridPathAction::_bind_methods() {
 			.shown_for<&K::solid>({CUSTOM_DATA});
 	setting<&K::solid_cells_variable>(
 			"A variable holding a list (an Array) of more cells it may not step on, such as where the other units "
-			"stand or a crate pushed there. The list may hold nodes too, whose cells are blocked. Empty blocks nothing "
-			"more.");
+			"stand or a crate pushed there. The list may hold nodes too, whose cells are blocked. Leave the node that "
+			"it goes to out of it, or there is no way there. Empty blocks nothing more.");
 	setting<&K::diagonal_mode>(choices<DiagonalMode>({{"ALWAYS", "Always"}, {"NEVER", "Never"},
 									   {"AT_LEAST_ONE_WALKABLE", "At Least One Walkable"},
 									   {"ONLY_IF_NO_OBSTACLES", "Only If No Obstacles"}}),
