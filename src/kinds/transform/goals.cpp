@@ -8,8 +8,9 @@
 void SCMoveToAction::_bind_methods() {
 	using K = SCMoveToAction;
 	about<K>("Move a node to a place over time, then finish. It suits a lift, a door, a platform, a panel sliding in "
-			 "or a camera move. Works on a 2D node, a 3D one and a Control. Type the destination as a Vector2 for 2D "
-			 "and a Control, or a Vector3 for 3D.");
+			 "or a camera move. A platform or lift has to be an AnimatableBody2D or AnimatableBody3D: a StaticBody "
+			 "leaves behind who stands on it. Works on a 2D node, a 3D one and a Control. Type the destination as a "
+			 "Vector2 for 2D and a Control, or a Vector3 for 3D.");
 	setting<&K::node_path>("Node to move. Leave empty for Self, the node this Machine works on.");
 	setting<&K::to>(anything(Variant::VECTOR3),
 			"Where to move to, in world space unless Relative is on. Two numbers in a 2D game, three in a 3D one.");
