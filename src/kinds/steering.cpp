@@ -11,6 +11,7 @@
 #include "world/body_notes.h"
 #include "world/characters.h"
 #include "world/facing.h"
+#include "world/given.h"
 #include "world/physics_queries.h"
 #include "world/senses.h"
 #include "world/velocity.h"
@@ -418,6 +419,7 @@ void step_along(SCMachineBase *machine, Node *body, const V &way, double way_lef
 	const float speed = (float)finite_or_zero(std::min(stride.speed, furthest / std::max(stride.delta, 0.0001)));
 	Character *character = Object::cast_to<Character>(body);
 	if (!character) {
+		const SCAsGiven given(body);
 		note_sent_on(body, direction * speed, stride.delta);
 		set_node_position(body, V(node_position(body)) + direction * (speed * (float)stride.delta));
 		if constexpr (std::is_same_v<V, Vector2>) {

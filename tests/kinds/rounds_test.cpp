@@ -97,6 +97,20 @@ TEST_F(RoundsTest, GoesRoundInEveryOrder) {
 	}
 }
 
+TEST_F(RoundsTest, APlatformGoesItsRoundToo) {
+	for (const World &world : worlds) {
+		const std::vector<Node *> route = markers(world, 3);
+		Node *lift = creature(world.metre == 1 ? "AnimatableBody3D" : "AnimatableBody2D", world.place(0), "Lift");
+		play(Array::make(patrol(world)), {}, lift);
+		live(1.5);
+		EXPECT_EQ(reached().substr(0, 7), "1231231") << world.name;
+		memdelete(lift);
+		for (Node *marker : route) {
+			memdelete(marker);
+		}
+	}
+}
+
 TEST_F(RoundsTest, AGuardWhoBrokeOffGoesOnToTheSameMarker) {
 	const World &world = worlds[1];
 	markers(world, 3);
