@@ -5,14 +5,14 @@
 
 void SCMoveCharacterAction::_bind_methods() {
 	using K = SCMoveCharacterAction;
-	about<K>("Walk a character about, be it a player steered by the keys, an enemy closing in or a villager on the way "
-			 "home. It pushes the body along, keeps it on the ground, slides it round walls and, when asked, turns it "
-			 "to face where it is going. Put it beside whatever else the state does, or on a parent state so that "
-			 "everything nested inside keeps walking. A Move Character in a nested state changes nothing then: to run "
-			 "or creep there, read Speed from a variable. Jump and Set Velocity only set a speed, and need a Move "
-			 "Character to be seen. It works on a CharacterBody2D or a CharacterBody3D. In a game that is seen from "
-			 "above, turn off Falls, or the character drops out of the picture. To push crates, add Get Last "
-			 "Collision, and Apply Force to what that finds.");
+	about<K>(
+			"Walk a character about, be it a player steered by the keys, an enemy closing in or a villager on the way "
+			"home. It pushes the body along, keeps it on the ground, slides it round walls and, when asked, turns it "
+			"to face where it is going. Put it beside whatever else the state does, or on a parent state so that "
+			"everything nested inside keeps walking. Jump and Set Velocity only set a speed, and need a Move Character "
+			"to be seen. It works on a CharacterBody2D or a CharacterBody3D. In a game that is seen from above, turn "
+			"off Falls, or the character drops out of the picture. To push crates, add Get Last Collision, and Apply "
+			"Force to what that finds.");
 	setting<&K::body_path>("The character body to move. Leave empty for Self, the node this Machine works on.");
 	setting<&K::heading>(choices<K::Heading>({{"A_DIRECTION", "A Direction"}, {"TOWARD_A_NODE", "Toward A Node"},
 								 {"TOWARD_A_PLACE", "Toward A Place"}, {"A_VELOCITY", "A Velocity"}}),
@@ -49,7 +49,9 @@ void SCMoveCharacterAction::_bind_methods() {
 			.shown_if(&K::has_goal);
 	setting<&K::speed>(distance(), "Full speed, in metres per second in 3D or pixels per second in 2D.")
 			.shown_if(&K::has_speed);
-	setting<&K::speed_variable>("Read the speed from this variable instead, so one action can walk, run or limp.")
+	setting<&K::speed_variable>(
+			"Read the speed from this variable instead, so one action can walk, run or limp. To run in a nested "
+			"state while its parent has the Move Character, set this variable there: a second one changes nothing.")
 			.shown_if(&K::has_speed);
 	setting<&K::set_feel, &K::get_feel>("feel",
 			choices<K::Feel>({{"CUSTOM", "Custom"}, {"TIGHT", "Tight"}, {"FLOATY", "Floaty"}, {"HEAVY", "Heavy"},
@@ -63,9 +65,8 @@ void SCMoveCharacterAction::_bind_methods() {
 			"How quickly it turns to face the way it goes. Higher is quicker. 10 has it round in about a fifth of a "
 			"second, and 2 is a slow, heavy turn of about a second.");
 	setting<&K::falls>(
-			"Pulled down by gravity while it is off the ground. Turn it off for a top-down game, and for the state in "
-			"which it climbs a ladder, with Side On under Space in 3D. A 2D body whose Motion Mode is Floating is seen "
-			"from above and never falls, even with this ticked.");
+			"Pulled down by gravity while it is off the ground. Turn it off for a top-down game. A 2D body whose "
+			"Motion Mode is Floating is seen from above and never falls, even with this ticked.");
 	setting<&K::gravity>(distance(), "How strongly it is pulled down. Zero uses the project's own gravity setting.")
 			.shown_if(&K::does_fall);
 	setting<&K::falls_faster_than_it_rises>(range("0,4,0.01,or_greater,hide_slider"),
