@@ -140,6 +140,20 @@ TEST_F(FindingWaysTest, AVillagerWalksRoundAWallAndArrivesOnce) {
 	warnings.clear();
 }
 
+TEST_F(FindingWaysTest, ItSaysThatThereIsNoMeshUnlessAnEventTellsOfNoWay) {
+	for (const World &world : {worlds[1], worlds[2]}) {
+		Node *body = villager(world, world.place(0));
+		for (const char *event : {"NoWay", ""}) {
+			play(Array::make(walk(world, {{"to", world.place(5)}, {"no_path_event", event}})), {}, body);
+			live(0.5);
+			EXPECT_EQ(warnings.size(), *event ? 0u : 1u) << world.name;
+		}
+		EXPECT_NE(warnings[0].find("has no navigation mesh"), std::string::npos) << warnings[0];
+		warnings.clear();
+		clear();
+	}
+}
+
 constexpr const char *MAZE[] = {
 		"#########", "#...#...#", "#.#.#.#.#", "#.#...#.#", "#.#####.#", "#.......#", "#########"};
 

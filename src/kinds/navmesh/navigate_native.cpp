@@ -118,10 +118,13 @@ struct NavigateTo final : SCNativeAction {
 		Journey &journey = machine->memory<Journey>(index);
 		const Reach reach = watch_reach(journey, agent, delta);
 		if (reach == LOST) {
+			const StringName no_path_event = SC_SETTING(action, no_path_event);
+			if (no_path_event.is_empty() && !has_ground(agent)) {
+				tell_of_no_mesh(machine);
+			}
 			// Whoever hears it may remove the body or the agent.
 			const Variant guide = agent;
-			if (!goes_on_after(machine, SC_SETTING(action, no_path_event), body) ||
-					place_meant_by(guide).get_type() == Variant::NIL) {
+			if (!goes_on_after(machine, no_path_event, body) || place_meant_by(guide).get_type() == Variant::NIL) {
 				return;
 			}
 		}
@@ -160,6 +163,13 @@ private:
 		journey.unreachable_for = is_open ? 0 : journey.unreachable_for + delta;
 		journey.told = journey.unreachable_for >= PATIENCE;
 		return is_open ? OPEN : journey.told ? LOST : IN_DOUBT;
+	}
+
+	static void tell_of_no_mesh(SCMachineBase *machine) {
+		warn_once_for(machine, "navigate to without a mesh",
+				vformat("Navigate To on %s: the level has no navigation mesh, so there is no way to anywhere. Put the "
+						"level below a NavigationRegion, select that, and press Bake above the view.",
+						name_of(machine)));
 	}
 
 	/// Once for each body, whoever moves it.
