@@ -9,9 +9,8 @@ void SCDragAction::_bind_methods() {
 			 "be a sprite or a control, which are pressed on where they are drawn. A rigid body is held still while it "
 			 "is carried and falls again when it is dropped. It carries on for as long as the state is active, and "
 			 "does not hold the state up. If picking it up leads to another state, that one needs a Drag, too. A "
-			 "control "
-			 "that is dropped beside its place in a container, such as a card in a row, lies there until Call Method "
-			 "calls queue_sort on the container.");
+			 "control that is dropped beside its place in a container, such as a card in a row, lies there until Call "
+			 "Method calls queue_sort on the container.");
 	setting<&K::node_path>("What gets dragged. Leave empty for Self, the node this Machine works on.");
 	setting<&K::input_action>(
 			"What picks it up while held. It can be a mouse button, a key, a gamepad input or an input action.");
