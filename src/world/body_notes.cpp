@@ -275,6 +275,8 @@ static bool rises(Node *p_body) {
 	return rises;
 }
 
+bool stands_on_floor(Node *p_body) { return is_on_floor_of(p_body) && !rises(p_body); }
+
 void note_step(Node *p_body, int64_t p_frame) {
 	Tables &notes = body_tables();
 	if (!p_body || !notes.fetch()) {
@@ -286,7 +288,7 @@ void note_step(Node *p_body, int64_t p_frame) {
 	if (way.length_squared() > HARDLY) {
 		set_heading(id, way);
 	}
-	if (is_on_floor_of(p_body) && !rises(p_body)) {
+	if (stands_on_floor(p_body)) {
 		notes.grounded.set(id, p_frame);
 	}
 }

@@ -603,6 +603,52 @@ TEST_F(OnFootTest, DashesWaitForEachOtherBeyondTheirState) {
 	EXPECT_EQ(dash(), "off") << "landed";
 }
 
+TEST_F(OnFootTest, OneDashInEachJumpWhoeverJumps) {
+	flat_floor();
+	for (const bool by_script : {false, true}) {
+		CharacterBody2D *body = flat_hero(Vector2(0, -20.1f));
+		const Callable falls = doing([body] {
+			body->set_velocity(body->get_velocity() + Vector2(0, 16));
+			body->move_and_slide();
+		});
+		const Settings settings = {{"way", 2}, {"direction", Vector2(1, 0)}, {"distance", 40.0}, {"seconds", 0.1},
+				{"one_until_it_lands", true}, {"dashed_event", "off"}, {"refused_event", "no"}};
+		play_states(
+				Array::make(state("Walk", by_script ? Array() : alone(MOVE, {}),
+									Array::make(transition("jump", "Jump"), transition("dash", "Dash"))),
+						state("Jump", alone(JUMP, {{"height", 120.0}}), Array::make(transition("FINISHED", "Walk"))),
+						state("Dash", alone(DASH, settings), Array::make(transition("FINISHED", "Walk")))),
+				{}, body);
+		if (by_script) {
+			tree->connect("physics_frame", falls);
+		}
+		frames(3);
+		for (int jump = 0; jump < 3; jump++) {
+			SCOPED_TRACE(testing::Message() << (by_script ? "script, " : "machine, ") << jump);
+			if (by_script) {
+				body->set_velocity(Vector2(0, -500));
+			} else {
+				machine->call("send_event", "jump", Variant());
+			}
+			seconds(0.1);
+			for (const char *expected : {"off", "no"}) {
+				machine->call("send_event", "dash", Variant());
+				frames(1);
+				EXPECT_EQ(heard().back(), expected);
+				seconds(0.15);
+			}
+			for (int frame = 0; frame < 120 && !body->is_on_floor(); frame++) {
+				physics();
+			}
+			ASSERT_TRUE(body->is_on_floor());
+		}
+		if (by_script) {
+			tree->disconnect("physics_frame", falls);
+		}
+		memdelete(body);
+	}
+}
+
 TEST_F(OnFootTest, AKeyLeadsOneWayThroughATurnedCamera) {
 	Camera3D *camera = add<Camera3D>("Camera");
 	camera->set_rotation_degrees(Vector3(-50, 90, 0));

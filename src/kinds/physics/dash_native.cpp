@@ -12,7 +12,6 @@
 #include "world/characters.h"
 #include "world/facing.h"
 
-#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/tween.hpp>
 
 #include <algorithm>
@@ -26,24 +25,52 @@ constexpr double SHORTEST = 0.0001;
 
 // ---- Earlier dashes ----
 
+/// The tweens that run until the next dash is allowed, by their ids. They stand still with the body, and the tree forgets
+/// them at their end.
 struct Start {
-	int64_t frame;
-	/// The tween that runs until the next dash is allowed. It stands still with the body, and the tree forgets it at its end.
-	uint64_t wait;
+	uint64_t wait = 0, flight = 0;
 };
 /// What a body has dashed by, by the ids of the actions.
 SCByObject<std::map<uint64_t, Start>> starts;
 
+Ref<Tween> tween_for(Node *body) {
+	const Ref<Tween> tween = body->create_tween();
+	tween->set_process_mode(Tween::TWEEN_PROCESS_PHYSICS);
+	return tween;
+}
+
+/// Looks after each step, whoever moves the body. It may stand for a moment only and jump again at once.
+uint64_t begin_flight(Node *body) {
+	constexpr double FOR_EVER = 1e9;
+	const Ref<Tween> tween = tween_for(body);
+	const uint64_t id = tween->get_instance_id();
+	tween->tween_method(when_called(body, "Dash: until it lands",
+								[id](Node *flying) {
+									if (Tween *flight = Object::cast_to<Tween>(ObjectDB::get_instance(id));
+											flight && stands_on_floor(flying)) {
+										flight->kill();
+									}
+								}),
+			0.0, 1.0, FOR_EVER);
+	return id;
+}
+
 void note_start(Object *action, Node *body) {
-	uint64_t wait = 0;
+	Start start;
 	if (const double seconds = SC_SETTING(action, wait_between); seconds > 0) {
-		const Ref<Tween> tween = body->create_tween();
-		tween->set_process_mode(Tween::TWEEN_PROCESS_PHYSICS);
+		const Ref<Tween> tween = tween_for(body);
 		tween->tween_interval(seconds);
-		wait = tween->get_instance_id();
+		start.wait = tween->get_instance_id();
 	}
-	const int64_t frame = (int64_t)Engine::get_singleton()->get_physics_frames();
-	starts.of(body->get_instance_id())[action->get_instance_id()] = {frame, wait};
+	if ((bool)SC_SETTING(action, one_until_it_lands)) {
+		start.flight = begin_flight(body);
+	}
+	starts.of(body->get_instance_id())[action->get_instance_id()] = start;
+}
+
+bool is_under_way(uint64_t tween) {
+	Tween *found = Object::cast_to<Tween>(ObjectDB::get_instance(tween));
+	return found && found->is_running();
 }
 
 bool may_dash_again(Object *action, const Node *body) {
@@ -51,11 +78,8 @@ bool may_dash_again(Object *action, const Node *body) {
 	if (!dashes || !dashes->contains(action->get_instance_id())) {
 		return true;
 	}
-	const Start last = dashes->at(action->get_instance_id());
-	if (Tween *wait = Object::cast_to<Tween>(ObjectDB::get_instance(last.wait)); wait && wait->is_valid()) {
-		return false;
-	}
-	return !(bool)SC_SETTING(action, one_until_it_lands) || last_grounded_frame(body) > last.frame;
+	const Start &last = dashes->at(action->get_instance_id());
+	return !is_under_way(last.wait) && !is_under_way(last.flight);
 }
 
 // ---- Which way ----
