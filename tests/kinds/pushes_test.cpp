@@ -202,6 +202,25 @@ TEST_F(PushesTest, ASteadyForceIsTheSameAtEveryTickRate) {
 	}
 }
 
+TEST_F(PushesTest, ASteadyForceWaitsForSomethingToPush) {
+	StaticBody2D *wall = solid<StaticBody2D>("Wall", Vector2(500, 0), circle(5));
+	RigidBody2D *crate = floating("Crate");
+	Dictionary found;
+	found["node_path"] = "found";
+	play(Array::make(make("SCApplyForceAction",
+				 {{"kind", FORCE}, {"force", Vector2(60, 0)}, {"run_mode", EVERY_FRAME}, {"from_variables", found}})),
+			{{"found", Variant()}});
+	for (Node *touched : {(Node *)nullptr, (Node *)wall, (Node *)crate}) {
+		machine->call("set_value", "found", touched);
+		run(0.2);
+	}
+	EXPECT_GT(crate->get_linear_velocity().x, 5);
+	EXPECT_EQ(warnings, Words());
+	machine->call("set_value", "found", add("Plain"));
+	run(0.1);
+	EXPECT_EQ(warnings.size(), 1u) << "nobody can push that";
+}
+
 TEST_F(PushesTest, ASteadyForceIsTheSameInSteps) {
 	for (const double interval : {0.0, 0.1, 0.25}) {
 		const auto steadily = [&](Settings p_settings) {

@@ -9,7 +9,9 @@
 
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
+#include <godot_cpp/classes/csg_shape3d.hpp>
 #include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/grid_map.hpp>
 #include <godot_cpp/classes/physics_direct_body_state2d.hpp>
 #include <godot_cpp/classes/physics_direct_body_state3d.hpp>
 #include <godot_cpp/classes/physics_server2d.hpp>
@@ -17,6 +19,9 @@
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/static_body2d.hpp>
+#include <godot_cpp/classes/static_body3d.hpp>
+#include <godot_cpp/classes/tile_map_layer.hpp>
 
 namespace {
 
@@ -88,22 +93,33 @@ private:
 								(float)(kind == SCApplyForceAction::FORCE ? seconds : 1.0));
 			}
 		});
-		if (!is_character && !with_twin<RigidBody2D, RigidBody3D>(body, [&](auto *rigid) {
-				const auto push = in_world(action, rigid, force);
-				const float frames = (float)frames_in(rigid, seconds);
-				land_now(rigid, SC_NAME("freeze"));
-				if (rigid->is_sleeping() && runs_every_frame(action)) {
-					// What a magnet holds would sleep on in the air when that lets go.
-					lasts_with_state(machine, index, put_on(rigid, SC_NAME("can_sleep"), becomes(false), SHADES));
-				}
-				switch (kind) {
-					case SCApplyForceAction::FORCE: rigid->apply_central_force(push * frames); break;
-					case SCApplyForceAction::IMPULSE: shove(rigid, push); break;
-					case SCApplyForceAction::TORQUE: turn(action, rigid, push, frames); break;
-				}
-			})) {
+		const bool is_pushed = is_character || with_twin<RigidBody2D, RigidBody3D>(body, [&](auto *rigid) {
+			const auto push = in_world(action, rigid, force);
+			const float frames = (float)frames_in(rigid, seconds);
+			land_now(rigid, SC_NAME("freeze"));
+			if (rigid->is_sleeping() && runs_every_frame(action)) {
+				// What a magnet holds would sleep on in the air when that lets go.
+				lasts_with_state(machine, index, put_on(rigid, SC_NAME("can_sleep"), becomes(false), SHADES));
+			}
+			switch (kind) {
+				case SCApplyForceAction::FORCE: rigid->apply_central_force(push * frames); break;
+				case SCApplyForceAction::IMPULSE: shove(rigid, push); break;
+				case SCApplyForceAction::TORQUE: turn(action, rigid, push, frames); break;
+			}
+		});
+		if (!is_pushed && !is_found_later(action, body)) {
 			warn(machine, action, index, SCApplyForceAction::NO_BODY, body);
 		}
+	}
+
+	/// Whether it goes on pushing what a variable holds, which is nobody until something is touched, and often the ground or a
+	/// wall.
+	static bool is_found_later(Object *action, const Node *held) {
+		const bool stands_fast = Object::cast_to<StaticBody2D>(held) || Object::cast_to<StaticBody3D>(held) ||
+				Object::cast_to<TileMapLayer>(held) || Object::cast_to<GridMap>(held) ||
+				Object::cast_to<CSGShape3D>(held);
+		return (!held || stands_fast) && runs_every_frame(action) &&
+				SCPeek<Dictionary>(SC_SETTING(action, from_variables))->has(SC_NAME("node_path"));
 	}
 
 	static Vector3 force_of(SCMachineBase *machine, Object *action) {
