@@ -223,6 +223,50 @@ TEST_F(TouchesTest, TheLastCollisionIsThatOfTheGroup) {
 	EXPECT_LT(Vector2(value("normal")).distance_to(Vector2(-1, 0)), 1e-3);
 }
 
+TEST_F(TouchesTest, WhoStoodBesideAnEnemyHasNotBumpedIntoHimOnceMore) {
+	solid<StaticBody2D>("Floor", Vector2(0, 30), rectangle(2000, 20));
+	solid<StaticBody2D>("Enemy", Vector2(60, 0), rectangle(20, 30))->add_to_group("enemies");
+	const Ref<Resource> looks =
+			make("SCGetLastCollisionAction", {{"only_group", "enemies"}, {"store_node_in", "node"}});
+	const Ref<Resource> walks = make("SCMoveCharacterAction", {{"direction_variable", "way"}, {"speed", 200.0}});
+	const std::pair<const char *, Array> walkers[] = {{"looks as he has walked", Array::make(walks, looks)},
+			{"looks before he walks", Array::make(looks, walks)}, {"a script walks", Array::make(looks)}};
+	for (const auto &[how, actions] : walkers) {
+		SCOPED_TRACE(how);
+		CharacterBody2D *hero = solid<CharacterBody2D>("Hero", Vector2(0, 0), rectangle(20, 38));
+		Array walking = actions.duplicate();
+		walking.push_back(check(make("SCNodeCondition", {{"node_variable", "node"}})));
+		play_states(Array::make(state("Walk", walking, Array::make(transition("yes", "Ouch"))),
+							state("Ouch",
+									Array::make(make("SCSetVariableAction",
+														{{"variable_name", "hits"}, {"operation", 1}, {"value", 1}}),
+											make("SCWaitAction", {{"seconds", 0.2}})),
+									Array::make(transition("FINISHED", "Walk")))),
+				{{"way", Vector2(1, 0)}, {"node", Variant()}, {"hits", 0}}, hero);
+		const Callable script = doing([this, hero] {
+			hero->set_velocity((Vector2)value("way") * 200 + Vector2(0, 100));
+			hero->move_and_slide();
+		});
+		if (actions.size() == 1) {
+			tree->connect("physics_frame", script);
+		}
+		for (int frame = 0; frame < 60 && value("hits") == Variant(0); frame++) {
+			physics();
+		}
+		machine->call("set_value", "way", Vector2(-1, 0));
+		run(0.8);
+		EXPECT_EQ(value("hits"), Variant(1));
+		EXPECT_LT(hero->get_position().x, -40);
+		machine->call("set_value", "way", Vector2(1, 0));
+		run(2);
+		EXPECT_GE((int)value("hits"), 3) << "he presses on";
+		if (actions.size() == 1) {
+			tree->disconnect("physics_frame", script);
+		}
+		memdelete(hero);
+	}
+}
+
 // In space, one collision holds all that was touched at once, and the floor can come first.
 TEST_F(TouchesTest, AnEnemyIsFoundBehindTheFloor) {
 	floor_3d();

@@ -81,8 +81,9 @@ void SCGetLastCollisionAction::_bind_methods() {
 	using K = SCGetLastCollisionAction;
 	about<K>("Find out what a character last bumped into as it moved, such as a player who runs into an enemy, a car "
 			 "that hits a wall or a ball that bounces off what it struck. A character on the ground touches the floor "
-			 "at every step, so pick a group to find the last thing of that kind instead. Works with a CharacterBody2D "
-			 "and a CharacterBody3D. For a rigid body, use Get Contact.");
+			 "at every step, so pick a group to find the last thing of that kind instead. On Every Frame it tells only "
+			 "what the character bumps into from now on, not what it met in an earlier state. Works with a "
+			 "CharacterBody2D and a CharacterBody3D. For a rigid body, use Get Contact.");
 	setting<&K::node_path>("The character body. Leave empty for Self, the node this Machine works on.");
 	setting<&K::only_group>("Only count what is in this group, so that the floor under a character's feet does not "
 							"hide the enemy it ran into. Empty counts whatever it met last." SC_JOIN_GROUP);

@@ -1,10 +1,12 @@
 // What Get Last Collision, Get Overlapping and Event On Collision do while a machine runs.
 #include "common/ids.h"
+#include "common/own_memory.h"
 #include "common/twins.h"
 #include "kinds/action_shapes.h"
 #include "kinds/physics/looking.h"
 #include "kinds/physics/touches.h"
 #include "sc_machine.h"
+#include "world/body_notes.h"
 #include "world/characters.h"
 #include "world/jolt.h"
 #include "world/known_touches.h"
@@ -45,6 +47,39 @@ struct GetLastCollision final : SCRepeatingAction {
 		return last;
 	}
 
+	/// How it was as the state began.
+	struct Beginning {
+		int64_t frame = 0, driven = 0;
+		Variant place;
+
+		static void each(auto &&field) {
+			field(SC_NAME("frame"), &Beginning::frame);
+			field(SC_NAME("driven"), &Beginning::driven);
+			field(SC_NAME("place"), &Beginning::place);
+		}
+	};
+	static int64_t frame_now() { return (int64_t)Engine::get_singleton()->get_physics_frames(); }
+
+	/// The engine keeps the last collision until the body moves again. Who bumped into somebody, stood still for a state and
+	/// comes back here hasn't bumped into him once more.
+	static bool has_moved_since(const Beginning &beginning, const Node *body) {
+		if (last_driven_frame(body) != beginning.driven) {
+			return true;
+		}
+		// A script moves what no machine does, and may come after this machine in its first frame.
+		const bool is_left_to_scripts = beginning.driven < 0 || Variant(node_position(body)) != beginning.place;
+		return is_left_to_scripts && frame_now() > beginning.frame + 1;
+	}
+
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		const Node *body = node_for_path(machine, SC_SETTING(action, node_path));
+		machine->memory<Beginning>(index) = {frame_now(), last_driven_frame(body), node_position(body)};
+		if (repeats(action) && !machine->begins_again(index)) {
+			store_no_node(machine, SC_SETTING(action, store_node_in));
+		}
+		SCRepeatingAction::enter(machine, action, index);
+	}
+
 	void act(SCMachineBase *machine, Object *action, int index, double scale) override {
 		const auto warn = [&](int which, Node *node) {
 			warn_action_once(machine, action, index, SC_NAME("_warn_last_collision"), which, node);
@@ -54,6 +89,9 @@ struct GetLastCollision final : SCRepeatingAction {
 		const auto read = [&](auto *body) {
 			if (node_in.is_empty() && point_in.is_empty() && normal_in.is_empty()) {
 				warn(Kind::NOTHING_TO_STORE, body);
+				return;
+			}
+			if (repeats(action) && !has_moved_since(machine->memory<Beginning>(index), body)) {
 				return;
 			}
 			const std::optional<Touch> touch = last_touch(body, SC_SETTING(action, only_group));
