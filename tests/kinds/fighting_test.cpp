@@ -558,6 +558,25 @@ TEST_F(FightingTest, WhoLosesABattleDoesntEndItsPause) {
 	tree->set_pause(false);
 }
 
+TEST_F(FightingTest, ASwordThatIsSwitchedOnForEachBlowHitsOnceWithEach) {
+	for (const World &world : worlds) {
+		Node *foe = fighter(world, 0.5), *sword = fighter(world, 0, 0, "Sword"), *edge = memnew(Node);
+		edge->set_script(script("hit_box"));
+		edge->set("hit_again", 1);
+		edge->set("knockback", 0.0);
+		sword->add_child(edge);
+		for (int blow = 1; blow <= 3; blow++) {
+			edge->set_process_mode(Node::PROCESS_MODE_INHERIT);
+			run(0.8);
+			EXPECT_EQ(health(foe), 10 - blow);
+			edge->set_process_mode(Node::PROCESS_MODE_DISABLED);
+			run(0.1);
+		}
+		memdelete(foe);
+		memdelete(sword);
+	}
+}
+
 TEST_F(FightingTest, AHurtBoxThatIsOffHoldsOffEverythingAndLeavesItToTheNext) {
 	const struct {
 		bool has_armour, has_skin;

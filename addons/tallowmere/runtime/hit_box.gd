@@ -78,6 +78,12 @@ func _ready() -> void:
 	set_physics_process(on)
 
 
+# A sword that is switched off and on as a node swings anew, too.
+func _notification(what: int) -> void:
+	if what == NOTIFICATION_DISABLED:
+		_struck = {}
+
+
 func _physics_process(_delta: float) -> void:
 	if on and not _stands_still():
 		_strike()
