@@ -2,7 +2,9 @@
 #include "world/physics_queries.h"
 
 #include "common/addon_script.h"
+#include "common/by_object.h"
 #include "common/callable.h"
+#include "common/helper_of.h"
 #include "common/name_map.h"
 #include "common/names.h"
 #include "common/nodes.h"
@@ -10,10 +12,12 @@
 #include "common/unloading.h"
 #include "common/values.h"
 #include "sc_machine_base.h"
+#include "sc_native_actions.h"
 #include "world/bodies.h"
 #include "world/collision_shapes.h"
 #include "world/jolt.h"
 #include "world/passing.h"
+#include "world/velocity.h"
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>
@@ -88,6 +92,32 @@ Node *node_that_counts(const Variant &thing, const StringName &group) {
 	Node *node = live_node(thing);
 	return node && (group.is_empty() || node->is_in_group(group)) ? node : nullptr;
 }
+
+bool has_been_put_elsewhere(Node *node) {
+	// In a step, nobody goes as far without a velocity.
+	constexpr float FAR_2D = 64, FAR_3D = 2;
+	constexpr uint64_t FELT_FOR = 2;
+	struct Asked {
+		Vector3 place;
+		uint64_t frame = 0, put_in = 0;
+	};
+	static auto &asked = *new SCByObject<Asked>;
+
+	const uint64_t now = Engine::get_singleton()->get_physics_frames();
+	const SCPlace place = node_position(node);
+	Asked &last = asked.of(node->get_instance_id());
+	if (last.frame != 0) {
+		const float own_way = to_vector3(velocity_of(node)).length() * (float)node->get_physics_process_delta_time();
+		const float furthest = (place.is_2d ? FAR_2D : FAR_3D) + own_way;
+		if (place.at.distance_to(last.place) > furthest * (float)std::max<uint64_t>(now - last.frame, 1)) {
+			last.put_in = now;
+		}
+	}
+	last.place = place;
+	last.frame = now;
+	return last.put_in != 0 && now < last.put_in + FELT_FOR;
+}
+SC_NATIVES(physics_queries) { register_native_helper("has_been_put_elsewhere", &helper_of<&has_been_put_elsewhere>); }
 
 /// Godot's own physics puts a body to sleep again that is slower than this after its first step, as light ones are, and all in
 /// short steps.
@@ -200,22 +230,31 @@ bool is_in_a_space(const Area3D *area) {
 	return PhysicsServer3D::get_singleton()->area_get_space(area->get_rid()).is_valid();
 }
 
+/// What the area's shapes touch, or would if it were that far from here.
 template <typename D, typename Area>
-Array held_now(Area *area, bool with_areas) {
-	Array held;
-	typename D::Space *space = is_in_a_space(area) ? space_around(area) : nullptr;
+Array touched_by(Area *area, bool with_areas, const typename D::Vector &away = typename D::Vector()) {
+	typename D::Space *space = space_around(area);
 	if (!space) {
-		return held;
+		return Array();
 	}
 	TypedArray<Dictionary> touched;
 	for_each_shape(area, [&](const Ref<Resource> &shape, const typename D::Transform &place) {
-		const auto query = shape_query<D>(shape, place);
+		const auto query = shape_query<D>(shape, place.translated(away));
 		query->set_collision_mask(area->get_collision_mask());
 		query->set_collide_with_areas(with_areas);
 		query->set_exclude(itself(area));
 		touched.append_array(all_touched(space, query));
 	});
-	const Array found = colliders_in(touched);
+	return colliders_in(touched);
+}
+
+template <typename D, typename Area>
+Array held_now(Area *area, bool with_areas) {
+	Array held;
+	if (!is_in_a_space(area)) {
+		return held;
+	}
+	const Array found = touched_by<D>(area, with_areas);
 	Array listed = area->get_overlapping_bodies();
 	listed.append_array(area->get_overlapping_areas());
 	for (int64_t i = 0; i < listed.size(); i++) {
@@ -240,6 +279,35 @@ Array held_now(Node *area, bool with_areas) {
 	}
 	Area3D *deep = Object::cast_to<Area3D>(area);
 	return deep ? held_now<SCDeep>(deep, with_areas) : Array();
+}
+
+/// Where the physics feels it.
+template <typename D, typename Area, typename T>
+static typename D::Vector felt_place(const T *thing) {
+	auto *physics = D::Server::get_singleton();
+	const RID id = thing->get_rid();
+	const typename D::Transform felt = Object::cast_to<Area>(thing)
+			? physics->area_get_transform(id)
+			: (typename D::Transform)physics->body_get_state(id, D::Server::BODY_STATE_TRANSFORM);
+	return felt.get_origin();
+}
+
+template <typename D, typename Area, typename T>
+static bool has_inside(Node *area, T *thing) {
+	Area *holder = Object::cast_to<Area>(area);
+	return !holder || !thing->is_inside_tree() ||
+			touched_by<D>(holder, true, felt_place<D, Area>(thing) - thing->get_global_position()).has(thing);
+}
+
+bool still_holds(Node *area, Node *listed) {
+	if (!has_been_put_elsewhere(listed)) {
+		return true;
+	}
+	if (CollisionObject2D *flat = Object::cast_to<CollisionObject2D>(listed)) {
+		return has_inside<SCFlat, Area2D>(area, flat);
+	}
+	CollisionObject3D *deep = Object::cast_to<CollisionObject3D>(listed);
+	return !deep || has_inside<SCDeep, Area3D>(area, deep);
 }
 
 // ---- What a rigid body touches ----

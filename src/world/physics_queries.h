@@ -103,6 +103,9 @@ TypedArray<RID> itself_and_bearers(Node *node);
 Array colliders_in(const TypedArray<Dictionary> &results);
 /// The node that a value holds, if it is in the group. Without a group any node counts; null for what doesn't.
 Node *node_that_counts(const Variant &thing, const StringName &group);
+/// Whether what the physics feels has been put far from there, as a hero who begins anew at the start. It is felt in its old
+/// place for one or two steps more. Only who asks about it in each step is told.
+bool has_been_put_elsewhere(Node *node);
 /// One that had come to rest falls, rolls and pushes again.
 void wake(RigidBody2D *body);
 void wake(RigidBody3D *body);
@@ -127,6 +130,8 @@ bool is_in_a_space(const PhysicsBody3D *body);
 bool knows_what_it_holds(const Object *area, const Object *asking);
 /// What is in an area at this moment, in the order of its own list. Nothing for one that has no part in the world.
 Array held_now(Node *area, bool with_areas);
+/// False for who was in the area and has just been put elsewhere: its own list has him for a step more.
+bool still_holds(Node *area, Node *listed);
 
 // ---- What a rigid body touches ----
 

@@ -577,6 +577,24 @@ TEST_F(FightingTest, ASwordThatIsSwitchedOnForEachBlowHitsOnceWithEach) {
 	}
 }
 
+TEST_F(FightingTest, WhoBeginsAnewFarOffIsNotHitWhereHeFell) {
+	for (const World &world : worlds) {
+		Node *hero = fighter(world, 0.5, 0, "Hero"), *spikes = fighter(world, 0, 0, "Spikes"), *points = memnew(Node);
+		points->set_script(script("hit_box"));
+		points->set("damage", 10);
+		points->set("knockback", 0.0);
+		spikes->add_child(points);
+		run(1);
+		EXPECT_EQ(health(hero), 0);
+		hero->set("position", world.place(6, 0));
+		hero->get_node_or_null("Machine")->call("set_value", "health", 3);
+		run(0.2);
+		EXPECT_EQ(health(hero), 3);
+		memdelete(hero);
+		memdelete(spikes);
+	}
+}
+
 TEST_F(FightingTest, AHurtBoxThatIsOffHoldsOffEverythingAndLeavesItToTheNext) {
 	const struct {
 		bool has_armour, has_skin;

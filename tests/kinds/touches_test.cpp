@@ -290,6 +290,28 @@ TEST_F(TouchesTest, AnEnemyIsFoundBehindTheFloor) {
 	tree->disconnect("physics_frame", walking);
 }
 
+TEST_F(TouchesTest, WhoIsPutElsewhereHasLeftAtOnce) {
+	const auto visits = [&](Node *p_area, Node *p_hero, const Variant &p_inside, const Variant &p_outside) {
+		play(Array::make(make("SCGetOverlappingAction", {{"run_mode", EVERY_FRAME}, {"store_count_in", "count"}}),
+					 check(touching())),
+				{{"count", 0}}, p_area);
+		run(0.2);
+		EXPECT_EQ(heard().back(), "yes");
+		for (const auto &[place, count] : {std::pair(p_inside, 1), std::pair(p_outside, 0)}) {
+			p_hero->set("position", place);
+			for (int step = 0; step < 4; step++) {
+				physics();
+				EXPECT_EQ(value("count"), Variant(count)) << step;
+			}
+			EXPECT_EQ(heard(), count == 1 ? Words() : Words({"no"}));
+		}
+	};
+	visits(solid<Area2D>("Trap", Vector2(), rectangle(400, 400)),
+			solid<CharacterBody2D>("Hero", Vector2(-150, 0), circle(10)), Vector2(150, 0), Vector2(900, 0));
+	visits(solid<Area3D>("Pit", Vector3(), box({20, 4, 4})),
+			solid<CharacterBody3D>("Heroine", Vector3(-8, 0, 0), box({1, 1, 1})), Vector3(8, 0, 0), Vector3(50, 0, 0));
+}
+
 TEST_F(TouchesTest, AnAreaListsWhatIsInside) {
 	Area2D *area = solid<Area2D>("Area", Vector2(), rectangle(200, 200));
 	StaticBody2D *far = solid<StaticBody2D>("Far", Vector2(80, 0), circle(5));

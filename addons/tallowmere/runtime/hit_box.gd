@@ -117,7 +117,8 @@ func _strike() -> void:
 		if not box or _is_part_of(striker, box) or (hurts_group.is_empty() and _has_made(box.get_parent(), striker)):
 			continue
 		var thing := _thing_to_hurt(touched, box)
-		if thing and not _struck.has(thing.get_instance_id()) and not reached.has(thing.get_instance_id()):
+		if (thing and not _struck.has(thing.get_instance_id()) and not reached.has(thing.get_instance_id())
+				and not SCMachineBase.native_helper(&"has_been_put_elsewhere", [touched])):
 			reached[thing.get_instance_id()] = box
 	if reached.is_empty():
 		return

@@ -16,10 +16,10 @@
 
 namespace {
 
-/// Nil when nothing counts.
-Variant first_that_counts(const Array &things, const StringName &group) {
+/// Of what touches the node. Nil when nothing counts.
+Variant first_that_counts(Node *touched, const Array &things, const StringName &group) {
 	for (int64_t i = 0; i < things.size(); i++) {
-		if (const Node *node = node_that_counts(things[i], group); node && !is_going(node)) {
+		if (Node *node = node_that_counts(things[i], group); node && !is_going(node) && still_holds(touched, node)) {
 			return things[i];
 		}
 	}
@@ -129,12 +129,12 @@ Variant first_inside(const SCMachineBase *machine, Area *area, const StringName 
 	}
 	const bool knows = knows_what_it_holds(area, machine);
 	if (area->has_overlapping_bodies()) {
-		found = first_that_counts(area->get_overlapping_bodies(), group);
+		found = first_that_counts(area, area->get_overlapping_bodies(), group);
 	}
 	if (is_null_or_freed(found) && with_areas && area->has_overlapping_areas()) {
-		found = first_that_counts(area->get_overlapping_areas(), group);
+		found = first_that_counts(area, area->get_overlapping_areas(), group);
 	}
-	return knows || !is_null_or_freed(found) ? found : first_that_counts(held_now(area, with_areas), group);
+	return knows || !is_null_or_freed(found) ? found : first_that_counts(area, held_now(area, with_areas), group);
 }
 
 Variant first_touching(const SCMachineBase *machine, Node *node, const StringName &group, bool with_areas) {
@@ -146,12 +146,12 @@ Variant first_touching(const SCMachineBase *machine, Node *node, const StringNam
 		if (record_contacts(node)) {
 			wake_sleepers(Array::make(node));
 		}
-		return first_that_counts(node->call(SC_NAME("get_colliding_bodies")), group);
+		return first_that_counts(node, node->call(SC_NAME("get_colliding_bodies")), group);
 	}
 	if (node->has_method(SC_NAME("get_overlapping_bodies"))) {
-		found = first_that_counts(node->call(SC_NAME("get_overlapping_bodies")), group);
+		found = first_that_counts(node, node->call(SC_NAME("get_overlapping_bodies")), group);
 		return is_null_or_freed(found) && with_areas
-				? first_that_counts(node->call(SC_NAME("get_overlapping_areas")), group)
+				? first_that_counts(node, node->call(SC_NAME("get_overlapping_areas")), group)
 				: found;
 	}
 	return first_slid_against(node, group);

@@ -144,7 +144,7 @@ struct GetOverlapping final : SCRepeatingAction {
 																		 : listed_by(area, with_areas);
 		Array members;
 		for (int64_t i = 0; i < all.size(); i++) {
-			if (const Node *node = node_that_counts(all[i], group); node && !is_going(node)) {
+			if (Node *node = node_that_counts(all[i], group); node && !is_going(node) && still_holds(area, node)) {
 				members.push_back(all[i]);
 			}
 		}
