@@ -134,15 +134,12 @@ Vector2 as_seen(const Node *p_node, const Variant &p_way) {
 	return Vector2(deep.x, -deep.y) * PIXELS_PER_METRE;
 }
 
-/// One that goes straight up or down keeps a hair of its last side, so that it still looks to that side when it has none
-/// for up and down.
 void set_heading(int64_t p_id, const Vector2 &p_way) {
-	constexpr float HAIR = 0.02f;
 	BodyNotes &headings = body_tables().heading;
 	Vector2 heading = p_way.normalized();
-	if (std::abs(heading.x) < HAIR) {
+	if (std::abs(heading.x) < HAIR_OF_A_SIDE) {
 		const float last_side = Vector2(headings.get(p_id, Vector2())).x;
-		heading.x = last_side == 0 ? heading.x : std::copysign(HAIR, last_side);
+		heading.x = last_side == 0 ? heading.x : std::copysign(HAIR_OF_A_SIDE, last_side);
 	}
 	headings.set(p_id, heading);
 }

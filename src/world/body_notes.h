@@ -25,6 +25,9 @@ void note_made_turned_round(CharacterBody2D *p_body);
 /// Which way a 2D node went last, or a 3D one that is seen from the side, as the player sees it. Seen from the side, that is
 /// exactly left or right. Zero when nobody knows.
 Vector2 heading_of(Node *p_node);
+/// One that goes straight up or down keeps so much of its last side in its heading, so that it still looks to that side when
+/// it has no picture for up and down.
+inline constexpr float HAIR_OF_A_SIDE = 0.02f;
 
 /// Through which camera the player's keys lead a body; null for none.
 void note_leading_camera(const Node3D *p_body, const Node3D *p_camera);

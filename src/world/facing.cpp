@@ -9,6 +9,7 @@
 #include "world/body_notes.h"
 #include "world/parent_space.h"
 #include "world/sprite_sides.h"
+#include "world/velocity.h"
 
 #include <godot_cpp/classes/animated_sprite2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
@@ -23,7 +24,9 @@
 
 static const StringName &faces_left_key() { return SC_NAME("tallowmere_faces_left"); }
 
-static const StringName &picture_looks_left() { return SC_NAME("tallowmere_picture_looks_left"); }
+static const StringName &picture_looks() { return SC_NAME("tallowmere_picture_looks"); }
+
+static const StringName &sent_along() { return SC_NAME("tallowmere_sent_along"); }
 
 /// The node itself or the nearest of its three parents that has such a mark.
 static const Node *marked_at(const Node *p_node, const StringName &p_mark = faces_left_key()) {
@@ -66,21 +69,46 @@ bool looks_back(const Node2D *p_node, SCFront p_front) {
 	return marked && faces_left(marked) != (is_seen_from_the_side(marked) && has_its_front_left(p_node, p_front));
 }
 
-bool sends_back(const Node2D *p_node, SCFront p_front) {
-	if (marked_at(p_node)) {
-		return looks_back(p_node, p_front);
+void note_picture_looks(Node *p_character, const Vector2 &p_way) {
+	if (!p_character->has_meta(picture_looks()) || p_character->get_meta(picture_looks()) != Variant(p_way)) {
+		p_character->set_meta(picture_looks(), p_way);
 	}
-	const Node *character = marked_at(p_node, picture_looks_left());
-	// A gun that a script has turned aims as it is turned.
-	const double unturned = is_shown_mirrored(p_node) ? FULL_TURN / 2 : 0;
-	return character && Math::is_zero_approx(std::abs(facing_angle_2d(p_node)) - unturned) &&
-			character->get_meta(picture_looks_left()).booleanize() != has_its_front_left(p_node, p_front);
 }
 
-void note_picture_looks_left(Node *p_character, bool p_left) {
-	if (!p_character->has_meta(picture_looks_left()) ||
-			p_character->get_meta(picture_looks_left()).booleanize() != p_left) {
-		p_character->set_meta(picture_looks_left(), p_left);
+Vector2 look_of_picture(const Node2D *p_node) {
+	Node *character = marked_at(p_node) ? nullptr : const_cast<Node *>(marked_at(p_node, picture_looks()));
+	// A gun that a script has turned aims as it is turned.
+	const double unturned = is_shown_mirrored(p_node) ? FULL_TURN / 2 : 0;
+	if (!character || !Math::is_zero_approx(std::abs(facing_angle_2d(p_node)) - unturned)) {
+		return Vector2();
+	}
+	const Vector2 flipped = character->get_meta(picture_looks());
+	const Vector2 look = flipped == Vector2() ? (Vector2)looks_along(character) : flipped;
+	return std::abs(look.x) <= HAIR_OF_A_SIDE ? Vector2(0, look.y).sign() : look;
+}
+
+Vector2 way_as_it_looks(const Node2D *p_node, const Vector2 &p_way) {
+	const Vector2 look = look_of_picture(p_node);
+	if (look == Vector2()) {
+		return way_from(p_node, Vector2(looks_back(p_node, SCFront::X_AXIS) ? -p_way.x : p_way.x, p_way.y));
+	}
+	// To the left it is mirrored, and not turned over.
+	const bool is_left = look.x < -std::abs(look.y);
+	return look * p_way.x + Vector2(-look.y, look.x) * (is_left ? -p_way.y : p_way.y);
+}
+
+void note_sent_along(Node2D *p_new, const Vector2 &p_way) {
+	if (p_way != Vector2()) {
+		p_new->set_meta(sent_along(), p_way);
+	}
+}
+
+void turn_as_sent(Node *p_node) {
+	Node2D *flat = Object::cast_to<Node2D>(p_node);
+	if (flat && flat->has_meta(sent_along())) {
+		const Vector2 way = flat->get_meta(sent_along());
+		flat->remove_meta(sent_along());
+		flat->set_rotation(rotation_to_face_2d(flat, way.angle()));
 	}
 }
 

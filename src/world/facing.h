@@ -26,12 +26,18 @@ Variant looks_along(Node *p_node);
 bool faces_left(const Node *p_node);
 /// Whether it looks away from its front, by that mark.
 bool looks_back(const Node2D *p_node, SCFront p_front);
-/// Whether shots and throws leave it away from its front. Whoever isn't marked may have a picture that looks there.
-bool sends_back(const Node2D *p_node, SCFront p_front);
 /// Whether left and right are exchanged where the picture is, as below somebody who was mirrored by his width in the level.
 bool is_shown_mirrored(const Node *p_picture);
-/// Flip Sprite has turned a picture of the character.
-void note_picture_looks_left(Node *p_character, bool p_left);
+/// Only the character's picture looks that way, since Flip Sprite has turned it. Zero for one that is drawn from several sides,
+/// which looks wherever he does.
+void note_picture_looks(Node *p_character, const Vector2 &p_way);
+/// The way that only the picture of the node's character looks; zero when the node is turned or marked.
+Vector2 look_of_picture(const Node2D *p_node);
+/// From a way ahead (x) and down (y) of a node to that in the world, for what is thrown, or appears in front of it.
+Vector2 way_as_it_looks(const Node2D *p_node, const Vector2 &p_way);
+/// A new node comes from somebody whose picture looks that way. A bomb stays upright; an arrow turns there as it flies ahead.
+void note_sent_along(Node2D *p_new, const Vector2 &p_way);
+void turn_as_sent(Node *p_node);
 /// Something has turned a node by itself, such as a gun: it doesn't turn round with who bears it.
 void note_aims_itself(Node2D *p_node);
 /// Marks the node and turns the pictures right under it.

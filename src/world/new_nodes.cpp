@@ -57,9 +57,9 @@ Variant place_at_node(const Node *p_node, const Vector3 &p_offset) {
 	}
 	if (const Node2D *flat = Object::cast_to<Node2D>(p_node)) {
 		const Transform2D there = flat->get_global_transform();
-		const bool back = looks_back(flat, SCFront::X_AXIS);
-		const Vector2 away = way_from(flat, Vector2(back ? -p_offset.x : p_offset.x, p_offset.y));
-		return Transform2D((float)(there.get_rotation() + (back ? FULL_TURN / 2 : 0)), there.get_origin() + away);
+		const double back = looks_back(flat, SCFront::X_AXIS) ? FULL_TURN / 2 : 0;
+		const Vector2 away = way_as_it_looks(flat, Vector2(p_offset.x, p_offset.y));
+		return Transform2D((float)(there.get_rotation() + back), there.get_origin() + away);
 	}
 	return Variant();
 }

@@ -266,14 +266,54 @@ TEST_F(CreaturesTest, SeenFromTheSideAMirroredHeroIsDrawnAndFiresTheWayHeWalks) 
 				EXPECT_EQ(drawn, way);
 				EXPECT_EQ(looks(hero), Vector2(way, 0));
 				for (const Node2D *from : {(Node2D *)hero, (Node2D *)picture}) {
-					const float ahead = from->get_global_transform()[0].x;
-					EXPECT_EQ(sends_back(from, SCFront::X_AXIS) ? -ahead : ahead, way);
-					const double angle = facing_angle_2d(from) + (sends_back(from, SCFront::AHEAD) ? Math::PI : 0);
+					EXPECT_LT(way_as_it_looks(from, Vector2(1, 1)).distance_to(Vector2(way, 1)), 0.001f);
+					const Vector2 look = look_of_picture(from);
+					const double angle = look == Vector2() ? marked_facing_angle_2d(from) : look.angle();
 					EXPECT_NEAR(std::cos(angle), way, 0.001);
 				}
 			}
 			memdelete(above);
 		}
+	}
+}
+
+TEST_F(CreaturesTest, WhereOnlyHisPictureLooksHeShootsAndABombOfHisStaysUpright) {
+	Node2D *loose = memnew(Node2D);
+	const Ref<PackedScene> scene = make("PackedScene");
+	scene->pack(loose);
+	memdelete(loose);
+	for (const bool from_above : {true, false}) {
+		CharacterBody2D *hero = solid<CharacterBody2D>("Hero", Vector2(), rectangle(20, 20));
+		show(hero, from_above ? "walk left, walk right, walk up, walk down" : "walk");
+		play(Array::make(make("SCMoveCharacterAction",
+								 {{"direction_variable", "way"}, {"speed", 10.0}, {"falls", !from_above}}),
+					 make("SCPlaySpriteAnimationAction", {{"animation_name", "walk"}}),
+					 make(from_above ? "SCWaitAction" : "SCFlipSpriteAction")),
+				{{"way", Vector2()}}, hero);
+		Node *walking = machine;
+		for (const Vector2 &way : {Vector2(-1, 0), Vector2(0, -1), Vector2(1, 0), Vector2(0, 1)}) {
+			if (!from_above && way.x == 0) {
+				continue;
+			}
+			SCOPED_TRACE(testing::Message() << from_above << text(way));
+			walking->call("set_value", "way", way);
+			run(0.2);
+			EXPECT_LT(look_of_picture(hero).distance_to(way), 0.001f);
+			play(Array::make(make(
+						 "SCInstantiateAction", {{"scene", scene}, {"offset", Vector2(20, 0)}, {"store_in", "made"}})),
+					{{"made", Variant()}}, hero);
+			Node2D *made = Object::cast_to<Node2D>(machine->call("get_value", "made"));
+			ASSERT_TRUE(made);
+			EXPECT_LT((made->get_position() - hero->get_position()).distance_to(way * 20), 0.1f);
+			EXPECT_EQ(made->get_rotation(), 0) << "a bomb";
+			const Vector2 from = made->get_position();
+			play(Array::make(make("SCTranslateAction", {{"speed", 100.0}})), {}, made);
+			run(0.2);
+			EXPECT_GT((made->get_position() - from).dot(way), 15) << "an arrow";
+			EXPECT_LT(made->get_transform()[0].distance_to(way), 0.001f);
+			memdelete(made);
+		}
+		memdelete(hero);
 	}
 }
 

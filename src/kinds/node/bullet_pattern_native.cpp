@@ -46,7 +46,8 @@ double facing_angle(const Node *from) {
 		return std::atan2(-back.z, -back.x);
 	}
 	const Node2D *flat = Object::cast_to<Node2D>(from);
-	return flat ? facing_angle_2d(flat) + (sends_back(flat, SCFront::AHEAD) ? FULL_TURN / 2 : 0) : 0;
+	const Vector2 look = flat ? look_of_picture(flat) : Vector2();
+	return look == Vector2() ? marked_facing_angle_2d(flat) : look.angle();
 }
 
 /// Where it points, unless there is nothing to tell by.

@@ -264,7 +264,7 @@ Variant speed_from(const Node *hand, const Node *thing, const Vector3 &speed) {
 	}
 	const Node2D *flat = Object::cast_to<Node2D>(hand);
 	if (flat && Object::cast_to<Node2D>(thing)) {
-		return way_from(flat, Vector2(sends_back(flat, SCFront::X_AXIS) ? -speed.x : speed.x, speed.y));
+		return way_as_it_looks(flat, Vector2(speed.x, speed.y));
 	}
 	return Variant();
 }

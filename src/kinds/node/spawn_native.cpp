@@ -11,6 +11,7 @@
 #include "kinds/node/spawn.h"
 #include "world/areas.h"
 #include "world/body_notes.h"
+#include "world/facing.h"
 #include "world/joining.h"
 #include "world/new_nodes.h"
 #include "world/parent_space.h"
@@ -57,10 +58,18 @@ struct NewNode : SCSceneCopies {
 	Variant place;
 	/// Where a warning stood that announced it.
 	Variant announced_place;
+	/// Where only the picture of who stands there looks.
+	Vector2 look;
 	Vector3 surface;
 	StringName store_in;
 	/// Known as the warning comes.
 	uint64_t set_up_by = id_of(SCMachineBase::setting_up());
+
+	void stand_at(const Node *node, const Vector3 &offset) {
+		const Node2D *flat = Object::cast_to<Node2D>(node);
+		place = place_at_node(node, offset);
+		look = flat ? look_of_picture(flat) : Vector2();
+	}
 
 	/// The node in its parent, or on the way there; null when there can be none.
 	Node *make(Role role) const {
@@ -89,6 +98,9 @@ private:
 		}
 		if (CharacterBody2D *body = Object::cast_to<CharacterBody2D>(node); body && is_turned_round(where)) {
 			note_made_turned_round(body);
+		}
+		if (Node2D *flat = Object::cast_to<Node2D>(node)) {
+			note_sent_along(flat, look);
 		}
 		if (deep && role == REAL && !surface.is_zero_approx()) {
 			stand_on(deep, home, surface, size, where.get_type() == Variant::TRANSFORM3D);
@@ -223,7 +235,7 @@ struct Spawn final : SCEverySoOften {
 		const NodePath parent_path = SC_SETTING(action, parent_path);
 		const Node *parent = parent_for_new_nodes(machine, parent_path, [&] { warn(SCInstantiateAction::NO_PARENT); });
 		NewNode real("Instantiate", scene, machine, parent);
-		if (!choose_place(machine, action, real.place, warn)) {
+		if (!choose_place(machine, action, real, warn)) {
 			return;
 		}
 		real.surface = SC_SETTING(action, stand_on);
@@ -264,15 +276,17 @@ struct Spawn final : SCEverySoOften {
 private:
 	/// False when nothing may appear.
 	template <typename F>
-	static bool choose_place(SCMachineBase *machine, Object *action, Variant &r_place, F &&warn) {
+	static bool choose_place(SCMachineBase *machine, Object *action, NewNode &r_new, F &&warn) {
 		const At at = (At)(int64_t)SC_SETTING(action, at);
 		const Vector3 offset = to_vector3(SC_SETTING(action, offset));
 		Node *at_node = machine_node_at(machine, SC_SETTING(action, at_node_path));
 		const Shunned shunned = {
 				machine_node_at(machine, SC_SETTING(action, away_from_path)), SC_SETTING(action, at_least)};
 		switch (at) {
-			case SCInstantiateAction::SELF: r_place = place_at_node(machine_target(machine), offset); return true;
-			case SCInstantiateAction::A_PLACE: r_place = place_of_value(SC_SETTING(action, place), offset); return true;
+			case SCInstantiateAction::SELF: r_new.stand_at(machine_target(machine), offset); return true;
+			case SCInstantiateAction::A_PLACE:
+				r_new.place = place_of_value(SC_SETTING(action, place), offset);
+				return true;
 			case SCInstantiateAction::A_NODE:
 			case SCInstantiateAction::ONE_OF_THE_NODES_UNDER: {
 				const Node *chosen =
@@ -280,15 +294,15 @@ private:
 				if (!chosen) {
 					warn(SCInstantiateAction::NO_PLACE);
 				}
-				r_place = place_at_node(chosen, offset);
+				r_new.stand_at(chosen, offset);
 				return true;
 			}
 			case SCInstantiateAction::SOMEWHERE_INSIDE:
-				r_place = place_of_value(somewhere_inside(at_node, shunned), offset);
-				if (r_place.get_type() == Variant::NIL) {
+				r_new.place = place_of_value(somewhere_inside(at_node, shunned), offset);
+				if (r_new.place.get_type() == Variant::NIL) {
 					warn(SCInstantiateAction::NO_AREA);
 				}
-				return r_place.get_type() != Variant::NIL;
+				return r_new.place.get_type() != Variant::NIL;
 			default: return true;
 		}
 	}

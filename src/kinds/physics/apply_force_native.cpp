@@ -4,6 +4,7 @@
 #include "kinds/action_shapes.h"
 #include "kinds/physics/apply_force.h"
 #include "world/body_notes.h"
+#include "world/facing.h"
 #include "world/passing.h"
 #include "world/velocity.h"
 
@@ -84,6 +85,9 @@ private:
 		Node *body = node && node->is_inside_tree() ? node : nullptr;
 		const int kind = SC_SETTING(action, kind);
 		const Vector3 force = force_of(machine, action);
+		if (SC_SETTING(action, local_space).booleanize()) {
+			turn_as_sent(body);
+		}
 		const bool is_character = with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
 			if (kind == SCApplyForceAction::TORQUE) {
 				warn(machine, action, index, SCApplyForceAction::CHARACTER_CANNOT_TURN, character);

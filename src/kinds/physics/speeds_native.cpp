@@ -2,6 +2,7 @@
 #include "common/twins.h"
 #include "kinds/action_shapes.h"
 #include "kinds/physics/speeds.h"
+#include "world/facing.h"
 #include "world/in_the_game.h"
 #include "world/velocity.h"
 
@@ -22,6 +23,9 @@ struct SetVelocity final : SCRepeatingAction {
 				action->call(SC_NAME("_warn_set_velocity"), machine, index, body);
 			}
 			return;
+		}
+		if (SC_SETTING(action, local_space).booleanize()) {
+			turn_as_sent(body);
 		}
 		with_twin<Node2D, Node3D>(body, [&](auto *node) { set_velocity_of(body, changed(action, node, now)); });
 	}

@@ -203,6 +203,7 @@ private:
 			return drawn_animation(frames, name);
 		}
 		sprite->set_flip_h(picked[1]);
+		note_picture_looks(machine_target(machine), Vector2());
 		return picked[0];
 	}
 	/// After an animation that was mirrored for its side, or wasn't, one without sides has to be mirrored for itself.

@@ -101,7 +101,7 @@ struct FlipSprite final : SCReadingAction {
 				sprite->set(property, wanted);
 			}
 			if (Node *character = up ? nullptr : machine_target(machine)) {
-				note_picture_looks_left(character, along < 0);
+				note_picture_looks(character, Vector2(along < 0 ? -1 : 1, 0));
 			}
 		}
 	}

@@ -287,6 +287,9 @@ struct KeepMoving final : SCNativeAction {
 			action->call(SC_NAME("_warn_move"), machine, index, node);
 		} else {
 			note_moved_in_ticks(node);
+			if ((int64_t)SC_SETTING(action, way) == SCTranslateAction::FORWARD) {
+				turn_as_sent(node);
+			}
 			if (!works_by_updates(action)) {
 				go_on_by_itself(machine, action, index, node);
 			}
