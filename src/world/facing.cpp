@@ -26,6 +26,8 @@ static const StringName &faces_left_key() { return SC_NAME("tallowmere_faces_lef
 
 static const StringName &picture_looks() { return SC_NAME("tallowmere_picture_looks"); }
 
+static const StringName &aims_itself_key() { return SC_NAME("tallowmere_aims_itself"); }
+
 static const StringName &sent_along() { return SC_NAME("tallowmere_sent_along"); }
 
 /// The node itself or the nearest of its three parents that has such a mark.
@@ -113,10 +115,16 @@ void turn_as_sent(Node *p_node) {
 }
 
 void note_aims_itself(Node2D *p_node) {
-	if (!p_node->has_meta(faces_left_key())) {
+	if (!p_node->has_meta(aims_itself_key())) {
+		p_node->set_meta(aims_itself_key(), true);
+	}
+	// Seen from the side, it turns round, which marks it.
+	if (!is_seen_from_the_side(p_node) && !p_node->has_meta(faces_left_key())) {
 		p_node->set_meta(faces_left_key(), false);
 	}
 }
+
+bool aims_itself(const Node2D *p_node) { return p_node->has_meta(aims_itself_key()); }
 
 void set_faces_left(Node *p_node, bool p_left) {
 	p_node->set_meta(faces_left_key(), p_left);
@@ -222,6 +230,7 @@ void turn_toward(Node *p_node, const Variant &p_direction, double p_share, SCFro
 				set_faces_left(flat, direction.x < 0);
 			}
 		} else if (direction.length() > 0) {
+			flat->remove_meta(aims_itself_key());
 			const double angle = Math::lerp_angle(facing_angle_2d(flat, p_front), (double)direction.angle(), p_share);
 			flat->set_rotation(rotation_to_face_2d(flat, angle, p_front));
 			// Whoever never turns looks the way he goes, which rotation 0 alone can't tell.

@@ -38,8 +38,9 @@ Vector2 way_as_it_looks(const Node2D *p_node, const Vector2 &p_way);
 /// A new node comes from somebody whose picture looks that way. A bomb stays upright; an arrow turns there as it flies ahead.
 void note_sent_along(Node2D *p_new, const Vector2 &p_way);
 void turn_as_sent(Node *p_node);
-/// Something has turned a node by itself, such as a gun: it doesn't turn round with who bears it.
+/// Look At turns a node by itself, such as a gun: it doesn't turn round with who bears it, nor to where it goes.
 void note_aims_itself(Node2D *p_node);
+bool aims_itself(const Node2D *p_node);
 /// Marks the node and turns the pictures right under it.
 void set_faces_left(Node *p_node, bool p_left);
 

@@ -252,6 +252,26 @@ TEST_F(FightingTest, WithoutAnAimItStrikesTheWayItWentLast) {
 	EXPECT_EQ(health(ahead), before) << "where it looks";
 }
 
+TEST_F(FightingTest, WhoLooksAtSomethingStrikesThereWhereverHeWalks) {
+	constexpr int A_PLACE = 2;
+	for (const World &world : {worlds[0], worlds[1]}) {
+		SCOPED_TRACE(world.name);
+		Node *hero = attacker(world), *striking = machine;
+		striking->call("send_event", "Stop");
+		play(Array::make(
+					 make("SCMoveCharacterAction", {{"direction", Vector2(-1, 0)}, {"speed", 1.0}, {"falls", false}}),
+					 make("SCLookAtAction", {{"face", A_PLACE}, {"place", world.place(100, 0)}})),
+				{}, hero);
+		run(0.6);
+		Node *foe = fighter(world, 0.9);
+		striking->call("send_event", "Go");
+		run(0.3);
+		EXPECT_EQ(health(foe), 9);
+		memdelete(foe);
+		memdelete(hero);
+	}
+}
+
 TEST_F(FightingTest, WhoSlidAlongAnotherAtLastStrikesTheWayHeWasGoing) {
 	CharacterBody2D *hero = Object::cast_to<CharacterBody2D>(attacker(worlds[1]));
 	machine->call("send_event", "Stop");

@@ -23,7 +23,8 @@ void SCAttackAction::_bind_methods() {
 	setting<&K::show_weapon>("In 2D, show the weapon's picture swung out in front for the swing.");
 	setting<&K::aim_at_variable>(
 			"Swing at whoever this variable names, the one being fought, when they are within reach, and turn to face "
-			"them. Otherwise it swings the way it last moved. Empty always swings the way it last moved.");
+			"them. Otherwise, and when this is empty, it swings the way it last moved, or where Look At has turned "
+			"it.");
 	ClassDB::bind_method(D_METHOD("_warn_attack", "m", "index", "which", "body"), &K::_warn_attack);
 }
 

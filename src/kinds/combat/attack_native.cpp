@@ -77,9 +77,9 @@ typename D::Vector way_to_aim(typename D::Node *fighter, const Variant &aimed_at
 	return distance > NEAREST && distance <= furthest ? direction_of(way) : typename D::Vector();
 }
 
-/// Where it last went, also while it looks elsewhere. In 3D it always strikes where it looks.
+/// Where it last went, also while it still turns there. With Look At, and in 3D, it strikes where it looks.
 Vector2 way_ahead(Node2D *fighter) {
-	const Vector2 heading = heading_of(fighter);
+	const Vector2 heading = aims_itself(fighter) ? Vector2() : heading_of(fighter);
 	return heading == Vector2() ? (Vector2)looks_along(fighter) : heading;
 }
 Vector3 way_ahead(Node3D *fighter) { return looks_along(fighter); }

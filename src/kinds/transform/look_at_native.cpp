@@ -75,13 +75,13 @@ void turn_by(Node *node, double turn, const Vector3 &way, bool tilts) {
 
 /// Turns the node that way by so much at most, and tells how far it had to go. Nothing for one that can't.
 std::optional<double> turn_towards(Node *node, const Vector3 &way, double most, bool tilts) {
+	if (Node2D *flat = Object::cast_to<Node2D>(node)) {
+		note_aims_itself(flat);
+	}
 	// A creature seen from the side stands upright, and only turns round.
 	if (is_2d_node(node) && is_seen_from_the_side(node)) {
 		turn_toward(node, Vector2(way.x, way.y), 1);
 		return 0;
-	}
-	if (Node2D *flat = Object::cast_to<Node2D>(node)) {
-		note_aims_itself(flat);
 	}
 	const SCWithoutKicks own(node);
 	const std::optional<double> turn = turn_to(node, way, tilts);
