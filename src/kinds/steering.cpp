@@ -410,6 +410,16 @@ void face_toward(Node *body, const Variant &direction, const SCStride &stride) {
 	}
 }
 
+void look_toward(Node *body, const Variant &place, const SCStride &stride) {
+	if (const Node2D *flat = Object::cast_to<Node2D>(body)) {
+		const Vector2 way = way_to(flat, place, stride.falls);
+		note_way(body, way);
+		face_toward(body, way, stride);
+	} else if (const Node3D *deep = Object::cast_to<Node3D>(body)) {
+		face_toward(body, way_to(deep, place), stride);
+	}
+}
+
 namespace {
 
 template <typename Character, typename V>

@@ -92,6 +92,8 @@ bool walk_toward(SCMachineBase *machine, Node *body, const Variant &place, doubl
 void halt_body(SCMachineBase *machine, Node *body, const SCStride &stride);
 /// Turns the body to where it looks, as far as it turns in this tick.
 void face_toward(Node *body, const Variant &direction, const SCStride &stride);
+/// Has somebody look at who is beside him, and strike there, though he doesn't go there.
+void look_toward(Node *body, const Variant &place, const SCStride &stride);
 
 // ---- What a way is made of ----
 

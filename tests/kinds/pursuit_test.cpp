@@ -2,6 +2,7 @@
 #include "creature_stage.h"
 
 #include "sc_machine_base.h"
+#include "world/facing.h"
 
 #include <godot_cpp/classes/navigation_agent2d.hpp>
 #include <godot_cpp/classes/navigation_agent3d.hpp>
@@ -57,6 +58,34 @@ TEST_F(PursuitTest, AChaserStopsShortAndSaysSoOnceForEachArrival) {
 			EXPECT_EQ(heard().size(), 1u);
 			memdelete(wolf);
 			memdelete(sheep);
+		}
+	}
+}
+
+TEST_F(PursuitTest, WhoHasReachedSomebodyLooksAtHimAsHeStepsBehind) {
+	constexpr int TOWARD_A_NODE = 1;
+	for (const World &world : {worlds[0], worlds[1], worlds[2]}) {
+		for (const bool chases : {true, false}) {
+			// A 2D creature that isn't turned is drawn from several sides.
+			for (const bool turns : {true, world.metre == 1}) {
+				SCOPED_TRACE(testing::Message() << world.name << chases << turns);
+				Node *wolf = creature(world.body, world.place(0)),
+					 *sheep = creature(world.body, world.place(0), "Sheep");
+				const Settings settings = {
+						{"turn_to_face", turns}, {chases ? "target_variable" : "toward_variable", "prey"}};
+				play(Array::make(chases
+									 ? suited(world, "SCChaseAction", settings)
+									 : suited(world, "SCMoveCharacterAction", settings, {{"heading", TOWARD_A_NODE}})),
+						{{"prey", sheep}}, wolf);
+				for (const double side : {0.9, -0.9}) {
+					set_node_position(sheep, world.place(side));
+					live(1.5);
+					EXPECT_GT(to_vector3(looks_along(wolf)).x * side, 0.85);
+				}
+				EXPECT_NEAR(apart(world, wolf, sheep), 0.9, 0.001);
+				memdelete(wolf);
+				memdelete(sheep);
+			}
 		}
 	}
 }

@@ -76,7 +76,9 @@ Variant stay_beside(SCMachineBase *machine, Object *action, int index, double de
 	const bool is_character = with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
 		drive(character, place, stride);
 		machine->move_character(character, stride.falls, 0.0, delta);
-		face_toward(character, way_to(character, place), stride);
+		if (stride.turns) {
+			look_toward(character, place, stride);
+		}
 	});
 	if (!is_character && is_new_problem(machine, index, NOT_A_CHARACTER)) {
 		action->call(SC_NAME("_warn_not_character"), machine, index, body);

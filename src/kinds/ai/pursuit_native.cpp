@@ -54,6 +54,9 @@ struct Chase final : SCNativeAction {
 		const bool is_there =
 				target && (steer_toward(machine, body, node_position(target), stop_within, stride) || walks_beside);
 		machine->memory<Arrival>(index).there = is_there;
+		if (is_there) {
+			look_toward(body, node_position(target), stride);
+		}
 		if (!target) {
 			halt_body(machine, body, stride);
 		} else if (is_there && !was_there && finishes) {

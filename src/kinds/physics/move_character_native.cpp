@@ -154,6 +154,8 @@ Course<SCVectorOf<Body>> course_of(
 		const double near_enough = stop_within > HAIR ? stop_within + HAIR : std::max(stop_within, THERE);
 		course.is_there = distance <= near_enough;
 		if (course.is_there) {
+			// Whoever has stopped short of somebody looks at him.
+			course.way = distance > HAIR ? gap.normalized() : V();
 			return course;
 		}
 		course.way = gap.normalized();
@@ -220,6 +222,11 @@ void walk(SCMachineBase *machine, Object *action, int index, Body *body, double 
 	}
 	body->set_velocity(velocity);
 	turn_along(action, body, course.way, falls, delta);
+	if constexpr (IS_FLAT) {
+		if (course.is_there) {
+			note_way(body, course.way);
+		}
+	}
 
 	if (IS_FLAT || is_seen_from_the_side(body)) {
 		const double corners = falls ? (double)SC_SETTING(action, slips_round_corners) : 0.0;
