@@ -24,10 +24,8 @@ void SCInstantiateAction::_bind_methods() {
 					{"WHERE_THE_SCENE_SAYS", "Where The Scene Says"},
 					{"ONE_OF_THE_NODES_UNDER", "One Of The Nodes Under"}, {"SOMEWHERE_INSIDE", "Somewhere Inside"}}),
 			"Where the new scene appears. It keeps its own size wherever it is put. At a 2D character that Turn To "
-			"Face has "
-			"turned to the left, it is upside down, as an arrow flies there. Turn the character with Flip Sprite "
-			"instead, "
-			"and a bomb stays upright.");
+			"Face has turned to the left, it is upside down, as an arrow flies there. Turn the character with Flip "
+			"Sprite instead, and a bomb stays upright.");
 	setting<&K::at_node_path>(
 			"The node it appears at, for A Node. For One Of The Nodes Under, it is the node whose children are the "
 			"places to pick from. For Somewhere Inside, it is a collision shape, or a node with one under it, marking "

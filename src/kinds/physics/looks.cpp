@@ -14,10 +14,9 @@ static void line_settings(const char *toward) {
 			"Y counts downward on screen, so the ground under a foot is Y of 1 in 2D and Y of -1 in 3D.")
 			.shown_if(looks_along);
 	setting<&K::local_space>("Treat the direction as the start node's own, so forward means its forward. A 2D "
-							 "character whose picture looks "
-							 "left isn't turned by that. To look ahead of it, put a marker under it, pick that under "
-							 "From, and have Look At "
-							 "turn the marker along the direction in which the character walks.")
+							 "character whose picture looks left isn't turned by that. To look ahead of it, put a "
+							 "marker under it, pick that under From, and have Look At turn the marker along the "
+							 "direction in which the character walks.")
 			.shown_if(looks_along);
 	setting<&K::distance>(distance(), "How far to look, in metres in 3D or pixels in 2D.").shown_if(looks_along);
 	setting<&K::spread>(range("0,180,0.1,suffix:°,hide_slider"),
