@@ -193,6 +193,35 @@ TEST_F(MixingTest, AnotherTrackCrossFades) {
 	EXPECT_EQ(tracks(), 0);
 }
 
+TEST_F(MixingTest, ATrackThatPlaysGetsAsLoudAsItIsAskedFor) {
+	play_music(tune, 0, {{"volume_db", -12}});
+	AudioStreamPlayer *const track = music();
+	play_music(tune, 0.5);
+	run(1);
+	EXPECT_EQ(track->get_volume_db(), 0) << "In a fight.";
+
+	const auto make_quiet_and_slow = [&] {
+		act(VOLUME, {{"volume_db", -20}});
+		act(PITCH, {{"what", 1}, {"pitch", 0.5}});
+		play_music(tune);
+	};
+	make_quiet_and_slow();
+	EXPECT_EQ(track->get_volume_db(), -20) << "Under a talk.";
+	EXPECT_EQ(track->get_pitch_scale(), 0.5);
+	tree->set_current_scene(add<Node2D>("LevelAgain"));
+	play_music(tune);
+	EXPECT_EQ(track->get_volume_db(), 0);
+	EXPECT_EQ(track->get_pitch_scale(), 1);
+
+	make_quiet_and_slow();
+	act(STOP_MUSIC, {});
+	run(0.5);
+	play_music(tune);
+	EXPECT_EQ(track->get_volume_db(), 0) << "He stands up again.";
+	EXPECT_EQ(track->get_pitch_scale(), 1);
+	EXPECT_EQ(music(), track);
+}
+
 TEST_F(MixingTest, MusicThatLeavesCanOnlyBeHurried) {
 	play_music(tune);
 	play_music(battle, 5);

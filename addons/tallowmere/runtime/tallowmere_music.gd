@@ -22,6 +22,8 @@ class Track extends AudioStreamPlayer:
 	# By Play Music. What has come back with a scene may be louder or quieter.
 	var first_loudness: float
 	var fade_seconds: float
+	# In which it was asked for last.
+	var scene_id := 0
 	var is_paused := false
 	var is_leaving := false
 	# For a sound that can't loop by itself.
@@ -120,7 +122,13 @@ static func play(tree: SceneTree, music: AudioStream, volume_db: float, fade_sec
 		track.process_mode = Node.PROCESS_MODE_ALWAYS
 		_tracks.append(track)
 	track.set_loop(loop)
-	if is_new or track.is_leaving:
+	# What Set Volume and Set Pitch have made of it, such as quiet under a talk or slow under a death, goes with their scene.
+	var scene_id := tree.current_scene.get_instance_id() if tree.current_scene else 0
+	if track.is_leaving or track.scene_id != scene_id:
+		track.scene_id = scene_id
+		track.pitch_scale = 1.0
+		track.first_loudness = track.lasting_loudness()
+	if is_new or track.is_leaving or track.first_loudness != volume_db:
 		track.loudness = volume_db
 		track.first_loudness = volume_db
 		track.fade_seconds = fade_seconds

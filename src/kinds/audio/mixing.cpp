@@ -183,7 +183,8 @@ void SCSetBusEffectAction::_bind_methods() {
 			 "there can be an echo inside a cave, a radio crackle over the walkie-talkie, or the music gone thin while "
 			 "the game is paused. The effects themselves are added to a bus in Godot's Audio tab, at the bottom of the "
 			 "editor, and set up there. This only switches one on or off, so everything playing through that bus is "
-			 "heard with it or without it.");
+			 "heard with it or without it, and so it stays in the next scene: a level in which the player may drown "
+			 "begins with one that switches it off.");
 	setting<&K::set_bus, &K::get_bus>("bus", "The mixer bus the effect is on, from Godot's Audio tab.");
 	setting<&K::effect>(range("0,100,1,or_greater,hide_slider"),
 			"The effect to switch, picked from the ones the bus has in the Audio tab, top first.");
