@@ -12,6 +12,7 @@
 #include "machine/hold.h"
 #include "sc_machine_base.h"
 #include "sc_native_actions.h"
+#include "world/drawn.h"
 #include "world/focus_owner.h"
 #include "world/frames_since.h"
 #include "world/input.h"
@@ -43,6 +44,9 @@ static void advance_clocks(bool p_physics) {
 	const Window *root = tree->get_root();
 	const double delta = p_physics ? root->get_physics_process_delta_time() : root->get_process_delta_time();
 	SCMachineClock::note_frame(p_physics, delta, tree->is_paused());
+	if (tree->is_paused() && !p_physics) {
+		show_cameras_moved_in_pause();
+	}
 }
 
 void note_debugger_active() { debugger_active = EngineDebugger::get_singleton()->is_active(); }

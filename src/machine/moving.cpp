@@ -17,6 +17,7 @@
 #include "world/bodies.h"
 #include "world/body_notes.h"
 #include "world/characters.h"
+#include "world/drawn.h"
 #include "world/given.h"
 #include "world/physics_queries.h"
 #include "world/velocity.h"
@@ -426,6 +427,7 @@ void SCMachineBase::core_smooth_moved_in_physics(Node *p_node) {
 	for (int64_t i = 0; i < cameras.size(); i++) {
 		if (Camera2D *camera = Object::cast_to<Camera2D>(cameras[i].get_validated_object())) {
 			camera->set_process_callback(Camera2D::CAMERA2D_PROCESS_PHYSICS);
+			note_drawn_smoothly(camera);
 		}
 	}
 	p_node->set_physics_interpolation_mode(PHYSICS_INTERPOLATION_MODE_ON);

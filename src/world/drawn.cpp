@@ -8,7 +8,6 @@
 #include "sc_machine_base.h"
 #include "sc_native_actions.h"
 
-#include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/physics_body2d.hpp>
 #include <godot_cpp/classes/physics_body3d.hpp>
@@ -167,6 +166,20 @@ void draw_as_smoothly(Node *camera, Node *seen) {
 		camera->set_physics_interpolation_mode(
 				smoothly ? Node::PHYSICS_INTERPOLATION_MODE_ON : Node::PHYSICS_INTERPOLATION_MODE_OFF);
 		camera->reset_physics_interpolation();
+	}
+}
+
+static SCByObject<bool> drawn_smoothly;
+void note_drawn_smoothly(const Camera2D *camera) { drawn_smoothly.of(camera->get_instance_id()) = true; }
+
+void show_cameras_moved_in_pause() {
+	for (const auto &[id, is_noted] : drawn_smoothly) {
+		Camera2D *camera = Object::cast_to<Camera2D>(ObjectDB::get_instance(id));
+		if (camera && camera->is_inside_tree() && camera->is_current() && !camera->can_process() &&
+				camera->is_physics_interpolated_and_enabled() && !camera->is_position_smoothing_enabled()) {
+			camera->reset_physics_interpolation();
+			camera->force_update_scroll();
+		}
 	}
 }
 

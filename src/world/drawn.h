@@ -1,6 +1,7 @@
 // Where a frame shows something, and how smoothly.
 #pragma once
 
+#include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/canvas_item.hpp>
 #include <godot_cpp/classes/viewport.hpp>
@@ -40,3 +41,7 @@ void draw_in_its_place(Node *camera);
 void draw_as_smoothly(Node *camera, Node *seen);
 /// Somebody moves the node by its position, and can do so in the ticks. What a script moves in each frame is as smooth by itself.
 void note_moved_in_ticks(const Node *node);
+/// The camera is drawn between the ticks from now on.
+void note_drawn_smoothly(const Camera2D *camera);
+/// The engine shows where such a camera is only while that runs, but cut scenes move, zoom and shake it in a pause, too.
+void show_cameras_moved_in_pause();

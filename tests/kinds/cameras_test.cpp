@@ -863,6 +863,22 @@ TEST_F(CameraKindsTest, ACameraBelowItsHeroTrailsHim) {
 	tree->set_physics_interpolation_enabled(false);
 }
 
+TEST_F(CameraKindsTest, ACutSceneMovesAndZoomsTheCameraOfAWalkerInAPause) {
+	CharacterBody2D *hero = solid<CharacterBody2D>("Hero", Vector2(), circle(10));
+	Camera2D *camera = add<Camera2D>("Camera", hero);
+	play(Array::make(make("SCMoveCharacterAction", {{"direction", Vector3(1, 0, 0)}, {"falls", false}})), {}, hero);
+	run(0.1);
+	tree->set_pause(true);
+	camera->set_global_position(Vector2(900, 0));
+	camera->set_zoom(Vector2(2, 2));
+	run(0.1);
+	const Rect2 seen = root->get_canvas_transform().affine_inverse().xform(root->get_visible_rect());
+	EXPECT_NEAR(seen.get_center().x, 900, 0.1);
+	EXPECT_NEAR(seen.size.x * 2, root->get_visible_rect().size.x, 0.1);
+	tree->set_pause(false);
+	tree->set_physics_interpolation_enabled(false);
+}
+
 // The name over a runner stands still above him, between two ticks, too.
 TEST_F(CameraKindsTest, ANameStaysOverWhoeverTheCameraGoesWith) {
 	CharacterBody2D *hero = solid<CharacterBody2D>("Hero", Vector2(), circle(10));

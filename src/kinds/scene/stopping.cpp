@@ -26,7 +26,8 @@ void SCPauseGameAction::_bind_methods() {
 			 "carry on, so a pause menu keeps working while the world behind it holds still. The machine running this "
 			 "is set to carry on by itself while the game is paused, so the state that unpauses can still be reached. "
 			 "Without that, pausing would freeze the very machine that has to unfreeze the game. When the game runs "
-			 "again, that machine goes back to how it was set, so a later pause freezes it like everything else.");
+			 "again, that machine goes back to how it was set, so a later pause freezes it like everything else. For a "
+			 "cut scene, a Camera2D can be moved meanwhile, but not with its Position Smoothing ticked.");
 	setting<&K::what>(choices<What>({{"PAUSE", "Pause"}, {"RESUME", "Resume"}, {"TOGGLE", "Toggle"}}),
 			"Freeze it, let it go, or flip whichever it is now.");
 	setting<&K::free_the_mouse>(
