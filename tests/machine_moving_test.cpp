@@ -14,6 +14,7 @@
 #include <godot_cpp/classes/gd_script.hpp>
 #include <godot_cpp/classes/image.hpp>
 #include <godot_cpp/classes/mesh_instance3d.hpp>
+#include <godot_cpp/classes/remote_transform2d.hpp>
 #include <godot_cpp/classes/rendering_server.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
@@ -281,6 +282,8 @@ TEST_F(EditorMachineMovingTest, LeavesAloneHowThingsAreDrawn) {
 TEST_F(MachineMovingTest, WhatItMovesIsDrawnSmoothlyAndNothingElse) {
 	CharacterBody2D *body = add<CharacterBody2D>("Body");
 	Camera2D *camera = add<Camera2D>("Camera", body);
+	Camera2D *beside = add<Camera2D>("Beside");
+	add<RemoteTransform2D>("Leader", body)->set_remote_node(NodePath("../../Beside"));
 	CharacterBody2D *decided = add<CharacterBody2D>("Decided");
 	decided->set_physics_interpolation_mode(Node::PHYSICS_INTERPOLATION_MODE_OFF);
 	SCMachineBase::core_smooth_moved_in_physics(body);
@@ -290,6 +293,7 @@ TEST_F(MachineMovingTest, WhatItMovesIsDrawnSmoothlyAndNothingElse) {
 	EXPECT_EQ(root->get_physics_interpolation_mode(), Node::PHYSICS_INTERPOLATION_MODE_OFF);
 	EXPECT_EQ(body->get_physics_interpolation_mode(), Node::PHYSICS_INTERPOLATION_MODE_ON);
 	EXPECT_EQ(camera->get_process_callback(), Camera2D::CAMERA2D_PROCESS_PHYSICS);
+	EXPECT_EQ(beside->get_physics_interpolation_mode(), Node::PHYSICS_INTERPOLATION_MODE_ON);
 	EXPECT_EQ(decided->get_physics_interpolation_mode(), Node::PHYSICS_INTERPOLATION_MODE_OFF);
 }
 

@@ -29,6 +29,8 @@
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/remote_transform2d.hpp>
+#include <godot_cpp/classes/remote_transform3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/core/object.hpp>
@@ -408,6 +410,18 @@ static void smooth_tree(SceneTree *p_tree) {
 	p_tree->set_physics_interpolation_enabled(true);
 }
 
+/// Such as a camera beside the hero, before which he would tremble.
+template <typename T>
+static void smooth_what_goes_along(Node *p_node) {
+	const Array leaders = p_node->find_children("*", T::get_class_static(), true, false);
+	for (int64_t i = 0; i < leaders.size(); i++) {
+		const T *leader = Object::cast_to<T>(live_node(leaders[i]));
+		if (leader && leader->get_update_position()) {
+			SCMachineBase::core_smooth_moved_in_physics(leader->get_node_or_null(leader->get_remote_node()));
+		}
+	}
+}
+
 void SCMachineBase::core_smooth_moved_in_physics(Node *p_node) {
 	if (!p_node || !p_node->is_inside_tree() || Engine::get_singleton()->is_editor_hint()) {
 		return;
@@ -432,4 +446,6 @@ void SCMachineBase::core_smooth_moved_in_physics(Node *p_node) {
 	}
 	p_node->set_physics_interpolation_mode(PHYSICS_INTERPOLATION_MODE_ON);
 	p_node->reset_physics_interpolation();
+	smooth_what_goes_along<RemoteTransform2D>(p_node);
+	smooth_what_goes_along<RemoteTransform3D>(p_node);
 }

@@ -12,7 +12,9 @@ void SCMoveCharacterAction::_bind_methods() {
 			"everything nested inside keeps walking. Jump and Set Velocity only set a speed, and need a Move Character "
 			"to be seen. It works on a CharacterBody2D or a CharacterBody3D. In a game that is seen from above, turn "
 			"off Falls, or the character drops out of the picture. To push crates, add Get Last Collision, and Apply "
-			"Force to what that finds.");
+			"Force to what that finds. On fast screens the character trembles before a camera that your own script "
+			"moves, unless the script does so in _physics_process, with Physics Interpolation > Mode of the camera "
+			"set to On.");
 	setting<&K::body_path>("The character body to move. Leave empty for Self, the node this Machine works on.");
 	setting<&K::heading>(choices<K::Heading>({{"A_DIRECTION", "A Direction"}, {"TOWARD_A_NODE", "Toward A Node"},
 								 {"TOWARD_A_PLACE", "Toward A Place"}, {"A_VELOCITY", "A Velocity"}}),
