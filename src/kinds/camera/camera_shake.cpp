@@ -16,7 +16,7 @@ void SCCameraShakeAction::_bind_methods() {
 			"strength.");
 	setting<&K::wait_for_end>(
 			"Finish only when the shake is over. Off finishes straight away and lets it fade while the state carries "
-			"on.");
+			"on. The shake ends with its state, so leave this ticked where FINISHED leads to the next one.");
 	ClassDB::bind_static_method("SCCameraShakeAction", D_METHOD("setting_scale", "setting"), &K::setting_scale);
 	ClassDB::bind_method(D_METHOD("_warn_shake", "m", "index", "which", "named"), &K::_warn_shake);
 }
