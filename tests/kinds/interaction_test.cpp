@@ -7,6 +7,8 @@
 #include <godot_cpp/classes/label.hpp>
 #include <godot_cpp/classes/label3d.hpp>
 
+#include <map>
+
 using namespace stage;
 
 namespace {
@@ -131,6 +133,37 @@ TEST_F(InteractionTest, FloatsOverWhatIsSeenOfTheThing) {
 	EXPECT_FALSE(label<Label3D>());
 	memdelete(plain);
 	EXPECT_EQ(warnings.size(), 0u);
+}
+
+/// What players read over things, by its height in pixels.
+template <typename L, typename F>
+std::map<float, std::string> read_by_height(Node *p_root, F &&p_height) {
+	std::map<float, std::string> read;
+	for (int i = 0; i < p_root->get_child_count(); i++) {
+		if (L *label = Object::cast_to<L>(p_root->get_child(i)); label && label->is_visible()) {
+			read[p_height(label)] += label->get_text().utf8().get_data();
+		}
+	}
+	return read;
+}
+
+TEST_F(InteractionTest, PlayersAtTheSameThingReadTheirOwnKeys) {
+	for (const Variant &place : {Variant(Vector2()), Variant(Vector3())}) {
+		Node *box = chest("Chest", place), *first = player(place),
+			 *second = player(place, {{"input_action", "Key: M"}}), *third = player(place);
+		run(3 * FRAME);
+		const auto read = place.get_type() == Variant::VECTOR2
+				? read_by_height<Label>(root, [](Label *label) { return -label->get_global_position().y; })
+				: read_by_height<Label3D>(root, [](Label3D *label) { return label->get_offset().y; });
+		ASSERT_EQ(read.size(), 2u) << "one row for each key";
+		EXPECT_EQ(read.begin()->second, "E to use");
+		EXPECT_EQ(read.rbegin()->second, "M to use");
+		EXPECT_GT(read.rbegin()->first - read.begin()->first, 30) << "which don't lie over each other";
+		for (Node *each : {box, first, second, third}) {
+			memdelete(each);
+		}
+		run(FRAME);
+	}
 }
 
 TEST_F(InteractionTest, WritesOnTheDesignersLabel) {

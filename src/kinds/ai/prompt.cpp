@@ -20,6 +20,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <vector>
 
 static SCAddonScript devices_script("tallowmere_devices.gd");
 static SCAddonScript hurt_box_script("hurt_box.gd");
@@ -96,12 +97,43 @@ static Node *new_label_3d() {
 	return label;
 }
 
-static void place_label(Label *label, Node *thing) {
+/// Those of all players in the order in which they were made, each with what it was last over.
+struct Floating {
+	uint64_t label = 0;
+	uint64_t thing = 0;
+};
+static std::vector<Floating> floating_labels;
+
+/// Several players may stand before the same thing, each with a key of his own. Gives how many rows above the first one this
+/// label has its place, or -1 when another one says the same there.
+template <typename L>
+static int row_over(const Node *thing, const L *label) {
+	std::erase_if(floating_labels, [](const Floating &each) { return !node_of(each.label); });
+	const uint64_t over = thing->get_instance_id();
+	int row = 0;
+	for (Floating &each : floating_labels) {
+		const L *other = node_of<L>(each.label);
+		if (other == label) {
+			each.thing = over;
+			return row;
+		}
+		if (other && each.thing == over && other->is_visible()) {
+			if (other->get_text() == label->get_text()) {
+				return -1;
+			}
+			row++;
+		}
+	}
+	floating_labels.push_back({label->get_instance_id(), over});
+	return row;
+}
+
+static void place_label(Label *label, Node *thing, int row) {
 	constexpr double ROOM = 34;
 	const double height =
 			Object::cast_to<Node2D>(thing) ? as_number(hurt_box_script.call(SC_NAME("_height_2d"), thing)) : 0;
 	const Vector2 size = label->get_size();
-	const Vector2 up = Vector2(-size.x * 0.5f, (float)(-height - ROOM - size.y));
+	const Vector2 up = Vector2(-size.x * 0.5f, (float)(-height - ROOM) - size.y * (float)(row + 1));
 	label->set_global_position(to_vector2(node_position(thing)) + up);
 }
 
@@ -120,8 +152,11 @@ static double height_of(Node3D *thing) {
 	return std::isfinite(top) ? top - thing->get_global_position().y : UNSEEN;
 }
 
-static void place_label(Label3D *label, Node3D *thing) {
+static void place_label(Label3D *label, Node3D *thing, int row) {
 	constexpr double ROOM = 0.35;
+	constexpr float ROW_IN_PIXELS = 64;
+	// On the screen, since the camera may look down from above.
+	label->set_offset(Vector2(0, ROW_IN_PIXELS * (float)row));
 	label->set_global_position(thing->get_global_position() + Vector3(0, (float)(height_of(thing) + ROOM), 0));
 }
 
@@ -149,9 +184,10 @@ static void float_over(SCMachineBase *machine, Dictionary &memory, const String 
 		}
 		label->set_text(text);
 		// One that isn't in the scene yet can't be put in its place.
-		label->set_visible(label->is_inside_tree());
-		if (label->is_inside_tree()) {
-			place_label(label, over);
+		const int row = label->is_inside_tree() ? row_over(over, label) : -1;
+		label->set_visible(row >= 0);
+		if (row >= 0) {
+			place_label(label, over, row);
 		}
 	};
 	if (Node3D *deep = Object::cast_to<Node3D>(thing)) {
