@@ -603,6 +603,28 @@ TEST_F(TalksAndQuestsTest, WhoeverNoticedThePlayerDoesNotHearThatHeLeft) {
 	walk_in(marble, add<Area3D>("Ear"), ball, Vector3(1, 0, 0));
 }
 
+TEST_F(TalksAndQuestsTest, OfTwoPlayersTheOneWhoTalksStands) {
+	CharacterBody2D *second = add<CharacterBody2D>("Second");
+	second->add_to_group("player");
+	Node *villager = add<Node2D>("Villager");
+	villager->add_to_group("usable");
+	play_states(
+			Array::make(state("Calm", Array(), Array::make(transition("USED", "Thinks"))),
+					state("Thinks", Array::make(make("SCWaitAction", {{"seconds", 0.05}})),
+							Array::make(transition("FINISHED", "Talks"))),
+					state("Talks", Array::make(talk(dialogue("Villager", Array::make(line("hello", "Hello.", ""))))),
+							Array::make(transition("FINISHED", "Calm")))),
+			{}, villager);
+	play(Array::make(make("SCInteractionAction", {{"input_action", "Key: E"}, {"reach", 64}})), {}, second);
+	run(FRAME);
+	press(Key::KEY_E);
+	run(0.1);
+	EXPECT_FALSE(second->can_process());
+	EXPECT_TRUE(hero->can_process());
+	box->emit_signal("moved_on");
+	EXPECT_TRUE(second->can_process());
+}
+
 TEST_F(TalksAndQuestsTest, ATalkInAPauseCanBeEnded) {
 	Node *hud = add<Control>("Hud", hero);
 	box->reparent(hud);

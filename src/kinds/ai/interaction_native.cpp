@@ -6,6 +6,7 @@
 #include "sc_machine.h"
 #include "world/in_the_game.h"
 #include "world/input.h"
+#include "world/users.h"
 
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
@@ -117,8 +118,7 @@ private:
 			warn(machine, action, index, NO_LABEL);
 		}
 		if (thing && input_just_pressed(machine, prompt.input) && take_press(machine, prompt.input)) {
-			SCMachineBase::note_sender(event, body);
-			SCTelling(event).tell(thing, body);
+			use_thing(thing, body, event);
 			// A talk may hold the player still now, and then nobody looks around again until it ends.
 			if (machine->still_here() && !machine->can_process()) {
 				show_prompt(machine, memory, prompt, nullptr);

@@ -17,6 +17,7 @@
 #include "world/input.h"
 #include "world/mouse_place.h"
 #include "world/pointer_over_ui.h"
+#include "world/users.h"
 #include "world/velocity.h"
 #include "world/ways.h"
 
@@ -264,14 +265,6 @@ bool stand(SCMachineBase *machine, const StringName &store_in, Dictionary memory
 }
 
 // ---- A tick ----
-
-/// Tells the used thing's machines who uses it.
-void use_thing(Node *thing, Node *body, const StringName &event) {
-	if (thing && !event.is_empty()) {
-		SCMachineBase::note_sender(event, body);
-		SCTelling(event).tell(thing, body);
-	}
-}
 
 /// clicked: whether the goal was chosen just now.
 template <typename Body>

@@ -13,6 +13,7 @@
 #include "kinds/ui/start_dialogue.h"
 #include "world/mouse_owner.h"
 #include "world/passing.h"
+#include "world/users.h"
 
 #include <godot_cpp/classes/collision_object2d.hpp>
 #include <godot_cpp/classes/collision_object3d.hpp>
@@ -23,6 +24,7 @@
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
+#include <algorithm>
 #include <initializer_list>
 #include <utility>
 
@@ -85,9 +87,16 @@ void roll_on(const Dictionary &speeds) {
 	}
 }
 
+/// Of several players the one who has used whoever talks, otherwise the first.
+Node *player_to_hold(SCMachineBase *machine) {
+	const Array players = machine->is_inside_tree() ? machine->get_tree()->get_nodes_in_group("player") : Array();
+	const int64_t index = players.find(last_user_of(machine_target(machine)));
+	return players.is_empty() ? nullptr : live_node(players[std::max<int64_t>(index, 0)]);
+}
+
 /// Holds the player still and shows the mouse, as long as the talk lasts.
 void hold_player(SCMachineBase *machine, Dictionary memory) {
-	Node *player = machine->is_inside_tree() ? machine->get_tree()->get_first_node_in_group("player") : nullptr;
+	Node *player = player_to_hold(machine);
 	if (!player || player == machine_target(machine) ||
 			at_rest(player, SC_NAME("process_mode")) == Variant(Node::PROCESS_MODE_DISABLED)) {
 		return;
