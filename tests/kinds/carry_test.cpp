@@ -173,6 +173,34 @@ TEST_F(CarryTest, WhoCarriesIsInNobodysWayAndACatStaysInHisArms) {
 	EXPECT_TRUE(cat->get_collision_exceptions().is_empty());
 }
 
+TEST_F(CarryTest, WhatWasHeldOverTheHeadHoldsNobodyDown) {
+	const auto walk = [&](Node *p_hero, double p_speed) {
+		play(Array::make(make("SCMoveCharacterAction", {{"direction", Vector2(1, 0)}, {"speed", p_speed}})), {},
+				p_hero);
+		run(1);
+		memdelete(machine);
+	};
+	const auto walks_on = [&](auto *p_hero, const auto &p_over_the_head, double p_speed) {
+		auto *hand = add<std::conditional_t<std::is_same_v<decltype(p_hero), CharacterBody2D *>, Node2D, Node3D>>(
+				"Hand", p_hero);
+		hand->set_position(p_over_the_head);
+		act(hand, PICK_UP, "../../../Crate");
+		run(0.2);
+		act(hand, PUT_DOWN, "../../../Crate");
+		walk(p_hero, 0);
+		walk(p_hero, p_speed);
+		EXPECT_NEAR(p_hero->get_position().x, p_speed, p_speed * 0.1) << p_hero->get_class().utf8().get_data();
+		memdelete(root->get_node_or_null("Crate"));
+	};
+	solid<StaticBody2D>("Floor", Vector2(0, 50), rectangle(4000, 100));
+	solid<RigidBody2D>("Crate", Vector2(100, -10), rectangle(20, 20));
+	walks_on(solid<CharacterBody2D>("Hero", Vector2(0, -21), rectangle(20, 40)), Vector2(0, -40), 100);
+
+	solid<StaticBody3D>("Ground", Vector3(0, -0.5, 0), box(Vector3(100, 1, 100)));
+	crate();
+	walks_on(solid<CharacterBody3D>("Heroine", Vector3(0, 1, 0), box(Vector3(1, 2, 1))), Vector3(0, 1.7, 0), 3);
+}
+
 TEST_F(CarryTest, AMirroredHandLetsGoOfAnUprightThing) {
 	Node3D *hero = add<Node3D>("Hero");
 	hero->set_scale(Vector3(-1, 1, 1));

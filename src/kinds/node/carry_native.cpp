@@ -131,11 +131,28 @@ bool is_physics_body(const Node *node) {
 	return Object::cast_to<PhysicsBody2D>(node) || Object::cast_to<PhysicsBody3D>(node);
 }
 
+constexpr float FAR_UP = 10000;
+void reach_up_to_falling(Rect2 &box, const Variant &speed) {
+	if (to_vector2(speed).y > 0) {
+		box = Rect2(box.position - Vector2(0, FAR_UP), box.size + Vector2(0, FAR_UP));
+	}
+}
+void reach_up_to_falling(AABB &box, const Variant &speed) {
+	if (to_vector3(speed).y < 0) {
+		box.size.y += FAR_UP;
+	}
+}
+
+/// What still comes down on his head isn't: the engine lets nobody walk who has something on that.
 template <typename Body>
 bool is_clear(Body *thing, Body *bearer) {
 	std::conditional_t<std::is_same_v<Body, PhysicsBody2D>, Rect2, AABB> here, there;
-	return !thing->is_inside_tree() || !bearer->is_inside_tree() || !box_of_shapes(thing, here) ||
-			!box_of_shapes(bearer, there) || !here.intersects(there);
+	if (!thing->is_inside_tree() || !bearer->is_inside_tree() || !box_of_shapes(thing, here) ||
+			!box_of_shapes(bearer, there)) {
+		return true;
+	}
+	reach_up_to_falling(there, velocity_of(thing));
+	return !here.intersects(there);
 }
 
 /// Lets a thing pass through who had it, until it lies clear of him: it is let go of where he stands. With Jolt, a body that
