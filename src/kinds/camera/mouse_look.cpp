@@ -8,7 +8,9 @@ void SCMouseLookAction::_bind_methods() {
 			 "usual setup is a CharacterBody3D with its Camera3D as a child, with this action on the body and Head set "
 			 "to the camera. Put Move Character beside it with Space set to Local, and the player walks the way they "
 			 "are looking. It carries on for as long as the state is active, and does not hold the state up. Leaving "
-			 "the state gives the mouse back.");
+			 "the state gives the mouse back. Where a jump or a shot has a state of its own, put this into the state "
+			 "around them, whose Sub States they are. Otherwise the view stands still and the pointer flashes up each "
+			 "time.");
 	const SCHint tilt = range("0,90,0.1,suffix:°,hide_slider");
 	setting<&K::node_path>(
 			"The node that turns left and right, usually the character's body. Leave empty for Self, the node this "

@@ -39,7 +39,9 @@ void SCRotateToAction::_bind_methods() {
 	about<K>("Turn a node to an angle, in degrees. Once, it turns there over Duration and finishes. On Every Frame it "
 			 "is set to the angle every frame, so it follows a variable that keeps changing, such as an angle a Set "
 			 "Variable adds to or the aim a stick gives. A 2D node, and a Control, turn one way only, so they have one "
-			 "Angle. A 3D node has three, Tip, Turn and Roll.");
+			 "Angle. A 3D node has three, Tip, Turn and Roll. For a door on a hinge, turn a node that stands there, "
+			 "with the door below it as a StaticBody. An AnimatableBody would stay shut for whoever walks into it, "
+			 "unless its Sync To Physics is off.");
 	const auto turns_there = [](const K &k) { return !k.repeats(); };
 	setting<&K::node_path>("Node to turn. Leave empty for Self, the node this Machine works on.");
 	setting<&K::angle>("The angle to turn to, in degrees, for a 2D node or a Control. 90 is a quarter turn clockwise. "
