@@ -10,7 +10,8 @@ void SCEventOnInputAction::_bind_methods() {
 	using K = SCEventOnInputAction;
 	about<K>("Send an event when a key, a mouse button, a gamepad input or an input action is pressed, let go, held or "
 			 "tapped twice. It can also keep how long the input has been held in a variable, so that a shot charges "
-			 "while the button is down.");
+			 "while the button is down. It hears letters that are typed into a text box, too: pause the game, or go to "
+			 "a state without it, while the player types.");
 	setting<&K::input_action>(
 			"What to watch. It can be a key, a mouse button, a gamepad input, an input action from Project Settings > "
 			"Input Map, or Any Key or Button.");
@@ -91,7 +92,8 @@ bool SCEventOnInputAction::_inside_check(SCMachineBase *m, int index) {
 void SCGetInputVectorAction::_bind_methods() {
 	using K = SCGetInputVectorAction;
 	about<K>("Put the direction the player is holding into a variable, from the arrow keys, WASD or a stick, so that "
-			 "another action can move something by it.");
+			 "another action can move something by it. It hears letters that are typed into a text box, too: pause the "
+			 "game, or go to a state without it, while the player types.");
 	setting<&K::left_action>(
 			"Going left, with a key, a mouse button, a gamepad push or an input action from the Input Map.");
 	setting<&K::right_action>("Going right.");
