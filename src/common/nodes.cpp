@@ -116,6 +116,10 @@ bool is_null_or_freed(const Variant &p_value) {
 	return p_value.get_type() == Variant::NIL || (p_value.get_type() == Variant::OBJECT && !live_object(p_value));
 }
 
+bool is_freed(const Variant &p_value) {
+	return p_value.get_type() == Variant::OBJECT && !live_object(p_value) && ObjectID(p_value).is_valid();
+}
+
 bool is_top_of_scene(const Node *p_node) {
 	return !p_node->get_parent() || (p_node->is_inside_tree() && p_node->get_tree()->get_current_scene() == p_node);
 }

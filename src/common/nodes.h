@@ -48,6 +48,8 @@ Object *live_object(const Variant &p_value);
 /// The same, if it is a node.
 Node *live_node(const Variant &p_value);
 bool is_null_or_freed(const Variant &p_value);
+/// An object that was there once.
+bool is_freed(const Variant &p_value);
 /// A node without a parent, and the current scene itself.
 bool is_top_of_scene(const Node *p_node);
 /// Whether it is that other node or lies anywhere below it.

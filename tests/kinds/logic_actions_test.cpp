@@ -279,6 +279,13 @@ TEST_F(LogicActionsTest, ForEachHandsOutOneItemAVisit) {
 	machine->call("restart_state", machine->get("current_state"));
 	EXPECT_EQ(heard(), Words{"Next"}) << "an item that came later is handed out as well";
 	EXPECT_EQ(value("item"), Variant("c"));
+
+	Node *const freed = add<Node>("Freed"), *const falls = add<Node>("Falls"), *const stands = add<Node>("Stands");
+	const Array fighters = Array::make(freed, Variant(), falls, stands);
+	memdelete(freed);
+	falls->queue_free();
+	EXPECT_EQ(visits(3, "SCForEachAction", {}, {{"list", fighters}}), (Words{"Next", "Next", "Done"}));
+	EXPECT_EQ(value("item"), Variant(stands));
 }
 
 TEST_F(LogicActionsTest, RepeatCountsItsVisits) {

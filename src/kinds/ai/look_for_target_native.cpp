@@ -168,9 +168,8 @@ struct LookForTarget final : SCListeningAction {
 private:
 	/// Also one that is freed by now: whoever has struck down his target is to hear that it is gone.
 	static bool is_or_was_one_of(const Variant &value, const StringName &group) {
-		const bool is_freed = value.get_type() == Variant::OBJECT && !live_object(value) && ObjectID(value).is_valid();
 		const Node *node = live_node(value);
-		return is_freed || (node && (group.is_empty() || node->is_in_group(group)));
+		return is_freed(value) || (node && (group.is_empty() || node->is_in_group(group)));
 	}
 
 	static Node *target_of(const Node *senses) {

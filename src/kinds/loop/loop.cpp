@@ -11,7 +11,9 @@ void SCForEachAction::_bind_methods() {
 			"the list runs out it sends Done instead. The usual shape is two states in a ring. This one has Next "
 			"leading to the state that does the work, and that state's FINISHED leads back here. Done takes you out of "
 			"the ring.");
-	setting<&K::list_variable>("The variable holding the list, as filled by the Array action.");
+	setting<&K::list_variable>(
+			"The variable holding the list, as filled by the Array action. Nodes that have left the game since are "
+			"skipped.");
 	setting<&K::store_item_in>("The variable the current item is put into, for the next state to use.");
 	setting<&K::store_index_in>("The variable the item's place in the list is put into. Empty stores nothing.");
 	setting<&K::next_event>("Sent when there was another item. Point a transition at the state that does the work.");

@@ -49,8 +49,11 @@ struct ForEach final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		machine->finish(index);
 		const Array items = list_of(machine, action, index);
-		const int64_t place = next_place(machine, action);
 		const int64_t count = items.size();
+		int64_t place = next_place(machine, action);
+		while (place < count && has_gone(items[place])) {
+			place++;
+		}
 		if (place >= count) {
 			end_walk(machine, action);
 			return;
@@ -61,6 +64,12 @@ struct ForEach final : SCNativeAction {
 	}
 
 private:
+	/// Whoever falls in a battle has no turn any more.
+	static bool has_gone(const Variant &item) {
+		const Node *node = live_node(item);
+		return node ? is_going(node) : is_freed(item);
+	}
+
 	static Array list_of(SCMachineBase *machine, Object *action, int index) {
 		const StringName name = SC_SETTING(action, list_variable);
 		const Variant held = machine->get_value(name);
