@@ -201,6 +201,30 @@ TEST_F(InteractionTest, ThePressThatLedHereUsesNothing) {
 	EXPECT_EQ(state_of(box), "Open");
 }
 
+TEST_F(InteractionTest, TheKeyThatShutsAChestDoesNotOpenItAgain) {
+	const Ref<Resource> key = make("SCEventOnInputAction", {{"input_action", "Key: E"}, {"event_name", "Shut"}});
+	const Array states = Array::make(state("Closed", Array(), Array::make(transition("USED", "Open"))),
+			state("Open", Array::make(key), Array::make(transition("Shut", "Closed"))));
+	const auto new_chest = [&] {
+		Node *made = creature("Node2D", Vector2(10, 0), "Chest");
+		made->add_to_group("usable");
+		play_states(states, {}, made);
+		return made;
+	};
+	// Whoever stands further up in the scene hears of the key first.
+	for (const bool is_chest_first : {true, false}) {
+		Node *box = is_chest_first ? new_chest() : nullptr, *hero = player(Vector2());
+		box = box ? box : new_chest();
+		run(2 * FRAME);
+		for (const char *now : {"Open", "Closed", "Open", "Closed"}) {
+			press();
+			EXPECT_EQ(state_of(box), now) << is_chest_first;
+		}
+		memdelete(hero);
+		memdelete(box);
+	}
+}
+
 TEST_F(InteractionTest, SaysOnceWhatIsMissing) {
 	struct Case {
 		Settings settings;

@@ -111,13 +111,15 @@ private:
 		const uint64_t user = id_of(body);
 		Node *thing = nearest_usable(machine, action, body, event);
 		Dictionary memory = machine->slot(index);
+		// Whoever had nothing to use a moment ago has pressed for something else, such as to shut the chest.
+		const bool is_for_others = memory.has(SC_NAME("near")) && !memory[SC_NAME("near")].booleanize();
 		if (!remember(machine, memory, SC_SETTING(action, store_in), thing) || !node_of(user)) {
 			return;
 		}
 		if (!show_prompt(machine, memory, prompt, thing)) {
 			warn(machine, action, index, NO_LABEL);
 		}
-		if (thing && input_just_pressed(machine, prompt.input) && take_press(machine, prompt.input)) {
+		if (thing && !is_for_others && input_just_pressed(machine, prompt.input) && take_press(machine, prompt.input)) {
 			use_thing(thing, body, event);
 			// A talk may hold the player still now, and then nobody looks around again until it ends.
 			if (machine->still_here() && !machine->can_process()) {
@@ -129,10 +131,10 @@ private:
 	/// Stores another thing than the last one. False when whoever watches the variable has ended the state, or the thing.
 	static bool remember(SCMachineBase *machine, Dictionary &memory, const StringName &variable, Node *thing) {
 		const uint64_t last = memory.get(SC_NAME("near"), 0), now = id_of(thing);
+		memory[SC_NAME("near")] = now;
 		if (now == last) {
 			return true;
 		}
-		memory[SC_NAME("near")] = now;
 		store(machine, variable, thing ? Variant(thing) : Variant());
 		return machine->still_here() && node_of(now) == thing;
 	}
