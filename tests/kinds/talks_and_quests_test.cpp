@@ -550,6 +550,19 @@ TEST_F(ShownTalksAndQuestsTest, TheMouseComesBackWhateverEndsFirst) {
 	EXPECT_EQ(mouse(), Input::MOUSE_MODE_VISIBLE);
 }
 
+TEST_F(TalksAndQuestsTest, NothingHurtsThePlayerWhoHasToStandStill) {
+	Node *const skin = add<Node>("Skin", hero);
+	skin->set_script(script("hurt_box.gd"));
+	skin->set("invincibility_time", 0);
+	Node *const life = play(Array(), {{"health", 3}}, hero);
+	have(dialogue("Guard", Array::make(line("a", "Halt!", ""))));
+	skin->call("take_hit", 1);
+	EXPECT_EQ(life->call("get_value", "health"), Variant(3));
+	box->emit_signal("moved_on");
+	skin->call("take_hit", 1);
+	EXPECT_EQ(life->call("get_value", "health"), Variant(2));
+}
+
 TEST_F(TalksAndQuestsTest, WhoeverNoticedThePlayerDoesNotHearThatHeLeft) {
 	memdelete(hero);
 	const Ref<Resource> talk = dialogue("Villager", Array::make(line("hello", "Hello.", "")));

@@ -76,6 +76,13 @@ Dictionary keep_bodies_in_world(Node *player, Dictionary memory) {
 	return speeds;
 }
 
+/// Who can't move can't get out of the way either.
+void keep_from_harm(Node *player, Dictionary memory) {
+	for (const Variant &hurt_box : player->find_children("*", "SCHurtBox", true, false)) {
+		change(memory, live_object(hurt_box), SC_NAME("process_mode"), becomes((int64_t)Node::PROCESS_MODE_DISABLED));
+	}
+}
+
 /// Once the player goes on.
 void roll_on(const Dictionary &speeds) {
 	for (const Variant &id : std::as_const(speeds).keys()) {
@@ -103,6 +110,7 @@ void hold_player(SCMachineBase *machine, Dictionary memory) {
 	}
 	memory[SC_NAME("held")] = player;
 	memory[SC_NAME("speeds")] = keep_bodies_in_world(player, memory);
+	keep_from_harm(player, memory);
 	change(memory, player, SC_NAME("process_mode"), becomes((int64_t)Node::PROCESS_MODE_DISABLED));
 	sc_native_helper(SC_NAME("work_out_time_scale"), Array());
 	take_mouse(MouseUse::TALKING);
