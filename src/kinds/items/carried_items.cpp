@@ -102,7 +102,9 @@ void SCCountItemAction::_bind_methods() {
 	about<K>("How many of something an inventory is carrying, into a variable. That could be the number on an arrow "
 			 "counter, the coins a shop compares against a price, or whether there is any bread left. Put the answer "
 			 "in a variable and Set Text can show it and a Check can ask about it. It can also count what the "
-			 "inventory is holding altogether, for \"12 of 20 slots\" on a panel.");
+			 "inventory is holding altogether, for \"12 of 20 slots\" on a panel. It counts once, as its state begins. "
+			 "For a counter that is always on the screen, give that a machine of its own, which counts again after a "
+			 "short Wait.");
 	setting<&K::bag_path>("The inventory to count in. Leave empty for the Inventory on this machine's own node.");
 	setting<&K::counts>(
 			choices<Counts>({{"ONE_ITEM", "One Item"}, {"STACKS_USED", "Stacks Used"}, {"SLOTS_FREE", "Slots Free"}}),
@@ -152,7 +154,8 @@ void SCMoveItemAction::_bind_methods() {
 			"chest, takes what a dropped stack holds, or strips what a defeated enemy was carrying.");
 	setting<&K::item_variable>("A Resource variable holding the item instead.");
 	setting<&K::how_many>(range("0,100,1,or_greater,hide_slider"),
-			"How many of it. Zero or less moves every one there is, for emptying a chest.")
+			"How many of it. Zero or less moves every one there is, for emptying a chest. When there are fewer, those "
+			"move. To pay a price, take Remove Item, which takes all of it or nothing.")
 			.shown_if(moves_one_item);
 	setting<&K::how_many_variable>("Read how many from this variable instead.").shown_if(moves_one_item);
 	setting<&K::store_moved_in>("The variable how many really moved goes into. Empty stores nothing.");

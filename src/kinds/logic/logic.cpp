@@ -151,7 +151,7 @@ void SCSwitchAction::_bind_methods() {
 	setting<&K::otherwise_event>("Sent when no case matches. Empty sends nothing.");
 	setting<&K::only_when_it_changes>(
 			"While it runs every frame, send an event only when the case that matches changes, not every frame it "
-			"stays the same.")
+			"stays the same. Cases with the same event count as one.")
 			.shown_if(&K::repeats);
 	ClassDB::bind_method(D_METHOD("event_for", "held"), &K::event_for);
 	ClassDB::bind_method(D_METHOD("case_problems"), &K::case_problems);

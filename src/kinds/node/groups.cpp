@@ -81,7 +81,8 @@ void SCGroupSwitchAction::_bind_methods() {
 	setting<&K::otherwise_event>(
 			"Sent when the node is in none of the groups, or there is no node. Empty sends nothing.");
 	setting<&K::only_when_it_changes>("While it runs every frame, send an event only when the group that matches "
-									  "changes, not every frame it stays the same.")
+									  "changes, not every frame it stays the same. Groups with the same event count as "
+									  "one.")
 			.shown_if(&K::repeats);
 	ClassDB::bind_method(D_METHOD("_warn_switch", "m", "index", "which", "node", "matched"), &K::_warn_switch);
 	ClassDB::bind_method(D_METHOD("case_problems"), &K::case_problems);

@@ -11,7 +11,8 @@ void SCShowChoicesAction::_bind_methods() {
 			"so every kind of player can choose. The answers can also come from an Array variable, for choices only "
 			"known while the game runs, such as the saves there are, the games opened lately, or what is in an "
 			"inventory. After words that are typed out, offer the choices in the next state: the key that skips the "
-			"typing would answer as well.");
+			"typing would answer as well. The game goes on meanwhile, and the keys that choose move the player, too. "
+			"Pause Game holds everybody, with the box under Keep Running Path.");
 	setting<&K::box_path>(
 			"The box the buttons go into, a VBoxContainer or HBoxContainer in your dialogue panel. Leave empty for "
 			"Self.");
@@ -21,7 +22,8 @@ void SCShowChoicesAction::_bind_methods() {
 			list_of(Variant::STRING_NAME), "The event each answer sends, in the same order as the answers.");
 	setting<&K::list_variable>(
 			"Take the answers from this Array variable. The rows above are then ignored. One button for each item in "
-			"it, in its order. An empty list shows no buttons and the state completes at once.");
+			"it, in its order. An empty list shows no buttons and the state completes at once. To offer what "
+			"is in an inventory, read it into the list with Get Property: type held under Property.");
 	setting<&K::any_answer_event>(
 			"Sent whichever answer is picked, as well as its own event, unless that event has already moved the "
 			"machine on. With answers from a list, this is the one to wait for.");
