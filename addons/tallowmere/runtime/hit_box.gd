@@ -26,7 +26,8 @@ const EVERY_LAYER := 0xFFFFFFFF
 	set(value):
 		size = value
 		_query = null
-## Where its middle is, as the character sees it.
+## Where its middle is, as the character sees it. Who is beaten by a jump on the head needs it lower, with its top below the
+## head, or that jump hurts.
 @export var offset := Vector3.ZERO
 # A ball can be drawn out to be this tall, in the character's own size. 0 leaves it round.
 var height := 0.0:
