@@ -30,7 +30,9 @@ bool SCWaitAction::_finishes_as_it_starts() const {
 void SCSendEventAction::_bind_methods() {
 	using K = SCSendEventAction;
 	about<K>("Send a named event to this machine, to every machine in a group, or to every machine in the game. A "
-			 "transition with the same name in its Event field takes it.");
+			 "transition with the same name in its Event field takes it. Whoever hears it may answer at once, as a "
+			 "computer player does who needs no time for its move. The answer then comes to this state, which needs a "
+			 "transition for it, too.");
 	setting<&K::event_name>("The event name, for example \"Opened\" or \"PlayerSpotted\".");
 	setting<&K::reach>(choices<K::Reach>({{"THIS_MACHINE", "This Machine"}, {"A_GROUP", "A Group"},
 							   {"EVERY_MACHINE", "Every Machine"}, {"A_NODE", "A Node"}}),
