@@ -12,8 +12,9 @@ void SCGridPathAction::_bind_methods() {
 			 "Solid. Walls can be the tiles with a collision shape, the ones whose custom data says so, every tile on "
 			 "a layer that only holds walls, or every empty cell on a layer that only holds floor. On a layer of floor "
 			 "and walls together, a cell with no tile is off the map and never walked through. A list of cells in a "
-			 "variable blocks more, such as where the other units stand. For a level not made of tiles, use Navigate "
-			 "To.");
+			 "variable blocks more, such as where the other units stand. It looks for the way as its state begins. "
+			 "When a wall is built on it meanwhile, let an event lead into the state again. For a level not made of "
+			 "tiles, use Navigate To.");
 	setting<&K::layer_path>(
 			"The TileMapLayer the grid is. Leave empty for Self when it is one, or else the first TileMapLayer in the "
 			"scene.");
