@@ -32,7 +32,9 @@ void SCGetCellAction::_bind_methods() {
 	setting<&K::store_in>(
 			"The variable that custom data goes into. Empty when the cell is empty or the tile does not carry it.");
 	setting<&K::store_has_tile_in>("Store whether there is a tile there at all, as true or false.");
-	setting<&K::store_cell_in>("Store which cell was looked at, as a pair of whole numbers.");
+	setting<&K::store_cell_in>(
+			"Store which cell was looked at, as a pair of whole numbers. With tiles of 32 pixels, the formula "
+			"(Vector2(cell) + Vector2(0.5, 0.5)) * 32 gives its middle, for a piece that is put down there.");
 	setting<&K::found_event>("Event sent when there is a tile there.");
 	setting<&K::empty_event>("Event sent when the cell is empty, such as a ledge ahead or a hole in the floor.");
 
