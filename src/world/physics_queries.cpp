@@ -357,6 +357,16 @@ bool knows_contacts(const Object *body) {
 			[id = body->get_instance_id()](const FreshRecord &each) { return each.body == id; });
 }
 
+Array touched_bodies(Object *body) {
+	if (RigidBody2D *flat = Object::cast_to<RigidBody2D>(body); flat && !knows_contacts(flat)) {
+		return touched_by<SCFlat>(flat, false);
+	}
+	if (RigidBody3D *deep = Object::cast_to<RigidBody3D>(body); deep && !knows_contacts(deep)) {
+		return touched_by<SCDeep>(deep, false);
+	}
+	return body->call(SC_NAME("get_colliding_bodies"));
+}
+
 namespace {
 
 /// That an area has found a group's members on the first layer and nowhere else: in which physics frame, and how many there

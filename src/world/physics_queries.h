@@ -141,6 +141,8 @@ bool record_contacts(Object *body);
 /// False for the two physics frames after somebody switched the recording on: until then it is empty, whatever the body
 /// touches.
 bool knows_contacts(const Object *body);
+/// What a rigid body touches. While its contacts aren't known yet, the space tells.
+Array touched_bodies(Object *body);
 
 /// A body or an area that still looks at the first layer alone learns to see the members of the group.
 void let_notice(Node *node, const StringName &group);

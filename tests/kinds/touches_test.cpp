@@ -198,8 +198,9 @@ TEST_F(TouchesTest, ASleepingCrateIsWokenAndReadOnceItsContactsAreKnown) {
 	run(2);
 	ASSERT_TRUE(other->is_sleeping());
 	play(Array::make(check(touching({{"store_touching_in", "node"}}))), {{"node", Variant()}}, other);
+	EXPECT_EQ(heard(), Words({"yes"})) << "whoever asks once, as before a jump, gets the right answer, too";
 	run(0.1);
-	EXPECT_EQ(heard(), Words({"no", "yes"}));
+	EXPECT_EQ(heard(), Words());
 	EXPECT_EQ(value("node"), Variant(floor));
 }
 

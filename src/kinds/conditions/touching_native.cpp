@@ -146,7 +146,7 @@ Variant first_touching(const SCMachineBase *machine, Node *node, const StringNam
 		if (record_contacts(node)) {
 			wake_sleepers(Array::make(node));
 		}
-		return first_that_counts(node, node->call(SC_NAME("get_colliding_bodies")), group);
+		return first_that_counts(node, touched_bodies(node), group);
 	}
 	if (node->has_method(SC_NAME("get_overlapping_bodies"))) {
 		found = first_that_counts(node, node->call(SC_NAME("get_overlapping_bodies")), group);
