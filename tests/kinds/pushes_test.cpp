@@ -292,6 +292,17 @@ TEST_F(PushesTest, ABarrelDoesNotShelterFromItself) {
 	}
 }
 
+TEST_F(PushesTest, ABombHurtsWhoCarriesItAndNobodyHimself) {
+	Node *porter = soldier("Porter", Vector3()), *body = porter->get_parent();
+	act("SCExplosionAction", add<Node3D>("Staff", body));
+	EXPECT_EQ(heard_by(porter), Words());
+	RigidBody3D *bomb = solid<RigidBody3D>("Bomb", Vector3(1, 0, 0), round<SphereShape3D>(0.15f));
+	act("SCCarryAction", body, {{"node_path", NodePath("../../Bomb")}});
+	ASSERT_TRUE(body->is_ancestor_of(bomb));
+	act("SCExplosionAction", bomb);
+	EXPECT_EQ(heard_by(porter).size(), 1u);
+}
+
 /// It hears of the wall when it is in it, or behind it.
 TEST_F(PushesTest, ARocketHurtsThoseInFrontOfTheWallItHits) {
 	for (const float thick : {0.3f, 2.0f}) {

@@ -206,6 +206,14 @@ void hurt(SCMachineBase *machine, Node *node, const Blast &blast, double damage)
 	}
 }
 
+/// Whether the bomb is that node or a part of it. Who only carries it isn't safe.
+bool is_part_of(const Node *bomb, const Node *node) {
+	while (bomb && bomb != node && !bomb->has_meta(SC_NAME("tallowmere_carried"))) {
+		bomb = bomb->get_parent();
+	}
+	return bomb == node;
+}
+
 /// Each machine once, however many of its nodes there are. Answers how many.
 int64_t hurt_all(SCMachineBase *machine, const Blast &blast, const Array &nodes) {
 	std::vector<uint64_t> hit;
@@ -214,7 +222,7 @@ int64_t hurt_all(SCMachineBase *machine, const Blast &blast, const Array &nodes)
 		if (!center) {
 			break;
 		}
-		if (!is_in_the_game(node) || is_at_or_under(center, node)) {
+		if (!is_in_the_game(node) || is_part_of(center, node)) {
 			continue;
 		}
 		const double distance = node_distance(center, node);
