@@ -371,6 +371,30 @@ TEST_F(CarryTest, WhatIsLetGoOfAtAWallStaysOnThisSide) {
 	}
 }
 
+TEST_F(CarryTest, AShelfOverTheChestTakesWhatIsPutOnIt) {
+	solid<CharacterBody2D>("Hero", Vector2(), rectangle(20, 40));
+	solid<CharacterBody3D>("Knight", Vector3(), box(Vector3(1, 2, 1)));
+	Node2D *hand = add<Node2D>("Hand", root->get_node<Node>("Hero"));
+	Node3D *glove = add<Node3D>("Glove", root->get_node<Node>("Knight"));
+	solid<StaticBody2D>("Board", Vector2(35, -20), rectangle(40, 4));
+	solid<StaticBody3D>("Shelf", Vector3(1.6f, 1, 0), box(Vector3(2, 0.1f, 2)));
+	solid<StaticBody3D>("Back", Vector3(2.7f, 1, 0), box(Vector3(0.2f, 3, 2)));
+	RigidBody2D *crate = solid<RigidBody2D>("Crate", Vector2(-50, 0), circle(5));
+	RigidBody3D *box_3d = solid<RigidBody3D>("Box", Vector3(-5, 0, 0), box(Vector3(0.3f, 0.3f, 0.3f)));
+	hand->set_position(Vector2(35, -30));
+	for (const float reach : {1.8f, 2.7f}) {
+		glove->set_position(Vector3(reach, 1.4f, 0));
+		for (const int change : {PICK_UP, PUT_DOWN}) {
+			act(hand, change, "../../../Crate");
+			act(glove, change, "../../../Box");
+			run(0.05);
+		}
+		run(1);
+		EXPECT_NEAR(crate->get_position().y, -27, 0.5) << reach;
+		EXPECT_NEAR(box_3d->get_position().y, 1.2, 0.05) << reach;
+	}
+}
+
 TEST_F(CarryTest, TheGameMayFreeTheHandOrTheThingAsItMoves) {
 	for (const bool frees_hand : {true, false}) {
 		for (const int change : {PICK_UP, PUT_DOWN}) {

@@ -340,17 +340,25 @@ void set_free(Node *thing, const Dictionary &record, const Variant &flight) {
 	}
 }
 
-/// A hand reaches through walls, and what it lets go of there would be lost behind them. So the thing comes from the middle of
-/// its bearer then, and stays where that ends.
+/// A hand reaches through walls, and what it lets go of there would be lost behind them. So the thing comes from its bearer
+/// then, and stays where that ends. It is lifted first, as the board of a shelf is no wall to who reaches over it.
 template <typename D>
 void keep_before_walls(typename D::Node *thing, typename D::Body *bearer) {
 	std::conditional_t<std::is_same_v<D, SCFlat>, Rect2, AABB> box;
 	if (!bearer->is_inside_tree() || !box_of_shapes(bearer, box)) {
 		return;
 	}
-	const auto middle = box.get_center(), hand = thing->get_global_position();
-	const Dictionary wall = space_around(bearer)->intersect_ray(
-			D::RayQuery::create(middle, hand, bearer->get_collision_mask(), itself(bearer) + itself(thing)));
+	const auto wall_between = [&](const typename D::Vector &from, const typename D::Vector &to) -> Dictionary {
+		return space_around(bearer)->intersect_ray(
+				D::RayQuery::create(from, to, bearer->get_collision_mask(), itself(bearer) + itself(thing)));
+	};
+	const typename D::Vector middle = box.get_center(), hand = thing->get_global_position();
+	typename D::Vector from = middle;
+	from.y = hand.y;
+	if (!wall_between(middle, from).is_empty()) {
+		from = middle;
+	}
+	const Dictionary wall = wall_between(from, hand);
 	if (wall.is_empty()) {
 		return;
 	}
@@ -359,8 +367,8 @@ void keep_before_walls(typename D::Node *thing, typename D::Body *bearer) {
 		Ref<std::conditional_t<std::is_same_v<D, SCFlat>, KinematicCollision2D, KinematicCollision3D>> stop;
 		stop.instantiate();
 		auto start = thing->get_global_transform();
-		start.set_origin(middle);
-		end = body->test_move(start, hand - middle, stop) ? middle + stop->get_travel() : hand;
+		start.set_origin(from);
+		end = body->test_move(start, hand - from, stop) ? from + stop->get_travel() : hand;
 	}
 	thing->set_global_position(end);
 }
