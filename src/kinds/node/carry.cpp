@@ -7,7 +7,8 @@ void SCCarryAction::_bind_methods() {
 			"Pick something up and carry it, then put it down or throw it. It could be a crate, a key, a ball or a "
 			"torch. What is carried moves with whatever carries it, as if held, and stops bumping into things while it "
 			"is held. Works in 2D and in 3D. Put a Marker3D or Marker2D where the hand is and set Carried By to it, or "
-			"leave Carried By empty to carry it at Self.");
+			"leave Carried By empty to carry it at Self. What is held over the head lands there when it is put down. "
+			"To put it down in front, pick it up with a marker there first.");
 	setting<&K::change>(
 			choices<K::Change>({{"PICK_UP", "Pick Up"}, {"PUT_DOWN", "Put Down"}, {"THROW", "Throw"}}), "What to do.");
 	setting<&K::node_path>(
