@@ -249,7 +249,8 @@ TEST_F(WaterAndRopeTest, WhoSwimsUpAgainstALowBankClimbsOut) {
 	pool();
 	InputMap::get_singleton()->add_action("rise");
 	Input::get_singleton()->action_press("rise");
-	for (const float height : {0.0f, 30.0f}) {
+	for (const float height : {0.0f, 8.0f, 30.0f}) {
+		SCOPED_TRACE(height);
 		StaticBody2D *bank = solid<StaticBody2D>("Bank", Vector2(150, 100 - height), rectangle(200, 200));
 		CharacterBody2D *body = hero(100);
 		play(Array::make(make(SWIM,
@@ -258,10 +259,10 @@ TEST_F(WaterAndRopeTest, WhoSwimsUpAgainstALowBankClimbsOut) {
 					 make("SCMoveCharacterAction", {{"direction", Vector2(1, 0)}, {"speed", 60.0}})),
 				{}, body);
 		frames(240);
-		const bool is_low = height == 0;
+		const bool is_low = height < 10;
 		EXPECT_EQ(!heard().empty(), is_low);
 		EXPECT_EQ(body->get_position().x > 60, is_low);
-		EXPECT_NEAR(body->get_position().y, is_low ? -20 : 0, 1);
+		EXPECT_NEAR(body->get_position().y, is_low ? -20 - height : 0, 1);
 		memdelete(body);
 		memdelete(bank);
 	}

@@ -14,6 +14,7 @@
 #include "world/water.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -96,39 +97,48 @@ struct Swim final : SCNativeAction {
 			}
 		}
 		with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *swimmer) {
-			const double thrown = speed_when_thrown(swimmer, delta);
+			const double thrown = speed_when_thrown(swimmer, delta), own = speed_up(action, swimmer, water, delta);
 			const bool is_thrown = thrown > (double)SC_SETTING(action, swim_speed);
-			const double speed = is_thrown ? thrown : speed_up(action, swimmer, water);
+			const double speed = is_thrown ? std::max(thrown, own) : own;
 			swimmer->set_velocity(with_rise(swimmer->get_velocity(), swimmer->get_up_direction(), speed));
 		});
 	}
 
 private:
+	template <typename Body>
+	static double gravity_on_land(const Body *body) {
+		return gravity_out_of_water(body, body->get_meta(SCJumpAction::walk_gravity(), 0.0));
+	}
+
 	/// Who jumps, also off the ground of a ford, gets as high as on land.
 	template <typename Body>
 	static double speed_when_thrown(const Body *body, double delta) {
-		const double gravity = gravity_out_of_water(body, body->get_meta(SCJumpAction::walk_gravity(), 0.0));
-		return body->get_velocity().dot(body->get_up_direction()) - gravity * delta;
+		return body->get_velocity().dot(body->get_up_direction()) - gravity_on_land(body) * delta;
 	}
 
-	/// Whether it swims against a bank that is hardly higher than the water.
+	/// What takes who swims against a bank that is hardly higher than the water out onto it. 0 at any other wall.
 	template <typename Body>
-	static bool climbs_out(Body *body, Node *water) {
+	static double speed_onto_bank(Body *body, Node *water, double speed, double delta) {
 		SCWaterLevels levels;
 		if (!body->is_on_wall() || !measure_in_water(body, water, levels)) {
-			return false;
+			return 0;
 		}
 		const float step = (float)(levels.head - levels.feet) / 4, rise = (float)(levels.surface - levels.feet) + step;
 		const auto over_the_bank = body->get_global_transform().translated(body->get_up_direction() * rise);
-		return !body->test_move(over_the_bank, body->get_wall_normal() * -step);
+		if (body->test_move(over_the_bank, body->get_wall_normal() * -step)) {
+			return 0;
+		}
+		const double gravity = gravity_on_land(body);
+		return std::max(speed, std::sqrt(2 * gravity * step) + gravity * delta);
 	}
 
 	template <typename Body>
-	static double speed_up(Object *action, Body *body, Node *water) {
+	static double speed_up(Object *action, Body *body, Node *water, double delta) {
 		const StringName up = SC_SETTING(action, up_input), down = SC_SETTING(action, down_input);
 		const double speed = SC_SETTING(action, swim_speed);
 		if (!up.is_empty() && input_is_held(up)) {
-			return climbs_out(body, water) ? speed : speed_to_float(body, water, speed);
+			const double onto_bank = speed_onto_bank(body, water, speed, delta);
+			return onto_bank > 0 ? onto_bank : speed_to_float(body, water, speed);
 		}
 		if (!down.is_empty() && input_is_held(down)) {
 			return -speed;
