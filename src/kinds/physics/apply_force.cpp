@@ -14,8 +14,9 @@ void SCApplyForceAction::_bind_methods() {
 			"How it pushes. Force pushes a little every physics frame it runs, so it needs Run Mode set to Every "
 			"Frame. Impulse pushes in one go. Torque turns the body.");
 	setting<&K::force>(anything(Variant::VECTOR3),
-			"Direction and strength, in global space unless Local Space is on. 2D uses X and Y only. For Torque in 3D, "
-			"the three numbers are the turn about each axis.")
+			"Direction and strength, in global space unless Local Space is on. 2D uses X and Y only. For a ball that "
+			"rolls by the keys in 3D, let Expression make it of what Get Input Vector stores: "
+			"Vector3(move.x, 0, move.y) * 10. For Torque in 3D, the three numbers are the turn about each axis.")
 			.shown_if([](const K &k) { return !k.is_one_number(); });
 	setting<&K::spin>(
 			"How hard a 2D body is turned, for Torque. Above zero turns it clockwise, below zero the other way.")
