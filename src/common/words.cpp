@@ -214,8 +214,9 @@ String fill_in(const String &p_line, SCMachineBase *p_machine, const Node *p_tar
 
 String fill_in_translated(
 		const String &p_line, SCMachineBase *p_machine, const Node *p_target, const Node *p_shown_by) {
-	const String filled = fill_in(p_line, p_machine, p_target, Dictionary());
-	return filled == p_line ? filled : fill_in(p_shown_by->atr(p_line), p_machine, p_target, Dictionary());
+	const String translated = p_shown_by->atr(p_line);
+	const String filled = fill_in(translated, p_machine, p_target, Dictionary());
+	return filled == translated && !p_line.contains("{") ? p_line : filled;
 }
 
 String kind_in_words(const Variant &p_value) {

@@ -19,8 +19,9 @@ String shown_as(const Variant &p_value, const String &p_how);
 /// Fills placeholders such as {score} or {time:m:ss} from p_also and the machine's variables, {target} with the node's
 /// name. What nobody knows stays as it is.
 String fill_in(const String &p_line, SCMachineBase *p_machine, const Node *p_target, const Dictionary &p_also);
-/// The same for words that the node shows, in the player's language. The translation is that of the words as they were written.
-/// Those without a placeholder stay as they are, since the engine translates them, and again once the player picks another language.
+/// The same for words that the node shows, in the player's language. The translation is that of the words as they were written,
+/// which may be a mere key, such as COINS. What has no placeholder stays as it is, since the engine translates it, and again once
+/// the player picks another language.
 String fill_in_translated(const String &p_line, SCMachineBase *p_machine, const Node *p_target, const Node *p_shown_by);
 /// "a float", "a Node", "nothing".
 String kind_in_words(const Variant &p_value);

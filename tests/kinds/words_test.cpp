@@ -157,6 +157,16 @@ TEST_F(WordsTest, AScoreBoardFollowsItsScore) {
 	EXPECT_EQ(label->get_text(), "I am Label");
 }
 
+TEST_F(WordsTest, AKeyStandsForALineWithAScoreInAnyLanguage) {
+	InFrench game({{"COINS", "Sous : {coins}"}, {"PLAY", "Jouer"}}, true);
+	play(Array::make(sets({{"text", "COINS"}})), {{"coins", 1}});
+	EXPECT_EQ(label->get_text(), "Sous : 1");
+	set_value("coins", 2);
+	EXPECT_EQ(label->get_text(), "Sous : 2");
+	play(Array::make(sets({{"text", "PLAY"}})));
+	EXPECT_EQ(label->get_text(), "PLAY") << "the engine translates it, also into the next language";
+}
+
 TEST_F(WordsTest, ALineAppearsInItsTimeAndNeverStaysCutOff) {
 	for (const int frames : {20, 60, 240}) {
 		play_states(Array::make(

@@ -54,7 +54,7 @@ PackedStringArray SCSetTextAction::_variables_to_watch() const {
 	if (!repeats() || !text_variable.is_empty()) {
 		return PackedStringArray();
 	}
-	PackedStringArray names = names_in(text);
+	PackedStringArray names = names_in(text + String(tr(text)));
 	names.append_array(filled_in({from_variables.get("node_path", StringName())}));
 	return names;
 }
