@@ -8,7 +8,9 @@ void SCGrabFocusAction::_bind_methods() {
 	about<K>("Put the keyboard on a button. A menu played with a pad or the arrow keys needs something focused as soon "
 			 "as it opens, and this puts the focus there. Godot moves the focus with the D-pad but, as it comes, "
 			 "presses the focused button only with Enter or Space. Pad Presses Buttons lets the pad's bottom button (A "
-			 "/ Cross) press it too, while the game runs.");
+			 "/ Cross) press it too, while the game runs.\nIt grabs the focus each time its state begins. On a page "
+			 "that each change of a slider leads back to, it belongs in a state before, or the focus jumps to the "
+			 "first slider.");
 	setting<&K::node_path>("The button, slider or box to focus. Leave empty for Self, the node this Machine works on.");
 	setting<&K::release_instead>("Take the focus away instead, so nothing is selected.");
 	setting<&K::pad_presses_buttons>(
