@@ -170,8 +170,9 @@ static constexpr SCDoc core_docs[] = {
 				"The state's name. Transitions name their destination, so every state in a machine needs its own."},
 		{"SCMachineState", "sub_states",
 				"States nested inside this one. While this state runs, one of these runs underneath it and gets each "
-				"event first. This state takes an event only when the one inside did not. They never run in a state "
-				"that has Parallel States. Put them into one more of those."},
+				"event first. This state takes an event only when the one inside did not. Both hear the same keys: let "
+				"Escape send the same event in both, such as back, and in the pages of a pause menu it goes back one "
+				"at a time. They never run in a state that has Parallel States. Put them into one more of those."},
 		{"SCMachineState", "transitions", "Ways out of the state, asked in order. The first one that fires wins."},
 		{"SCMachineParallelState", "",
 				"A set of states running side by side with others inside one state. A state with parallel states runs "
