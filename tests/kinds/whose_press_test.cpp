@@ -446,14 +446,18 @@ TEST_F(WhosePressTest, WhatShutsAWindowShutsNoMenuBehindIt) {
 	PopupPanel *menu = add<PopupPanel>("Menu");
 	const Ref<Resource> hears = make("SCEventOnSignalAction",
 								{{"node_path", asks->get_path()}, {"signal_name", "canceled"}, {"event_name", "no"}}),
-						shuts = make("SCEventOnInputAction", {{"input_action", "Key: Escape"}, {"event_name", "shut"}});
+						shuts = make("SCEventOnInputAction",
+								{{"input_action", "Key: Escape or Pad: Right Button (B / Circle)"},
+										{"event_name", "shut"}});
 	const struct {
 		const char *about;
 		Window *window;
 		const char *begins, *then;
+		bool with_pad = false;
 	} cases[] = {{"a list", list->get_popup(), "Paused", "Paused"}, {"a dialogue", asks, "Asking", "Paused"},
-			{"a menu", menu, "Menu", "Playing"}};
-	for (const auto &[about, window, begins, then] : cases) {
+			{"a menu", menu, "Menu", "Playing"}, {"a list, with a pad", list->get_popup(), "Paused", "Paused", true},
+			{"a dialogue, with a pad", asks, "Asking", "Paused", true}};
+	for (const auto &[about, window, begins, then, with_pad] : cases) {
 		SCOPED_TRACE(about);
 		play_states(Array::make(state("Playing", Array(), Array::make(transition("go", begins))),
 				state("Paused", Array::make(shuts), Array::make(transition("shut", "Playing"))),
@@ -462,7 +466,14 @@ TEST_F(WhosePressTest, WhatShutsAWindowShutsNoMenuBehindIt) {
 		machine->call("send_event", "go");
 		window->popup();
 		run(0.05);
-		tap(KEY_ESCAPE);
+		if (with_pad) {
+			pad_button(JOY_BUTTON_B, true);
+			run(0.05);
+			pad_button(JOY_BUTTON_B, false);
+			run(0.05);
+		} else {
+			tap(KEY_ESCAPE);
+		}
 		EXPECT_FALSE(window->is_visible());
 		EXPECT_EQ(where(machine), String(then));
 		memdelete(machine);

@@ -141,12 +141,17 @@ func _hear(event: InputEvent) -> void:
 	if event is InputEventScreenTouch or event is InputEventScreenDrag:
 		_ask_touch_buttons(event)
 	var in_front := _window_that_takes(event)
-	if _is_coming and in_front and event.is_action(&"ui_cancel"):
+	if _is_coming and in_front and _goes_back(event):
 		# That script needs this one.
 		load("res://addons/tallowmere/runtime/tallowmere_window_in_front.gd").keep_what_shuts(in_front, event)
 	if in_front or not is_inside_tree():
 		# The scenes don't hear what goes to that window, or the root is still busy and they don't hear of anything yet.
 		_input(event)
+
+
+# The engine itself knows no button of a gamepad for that.
+static func _goes_back(event: InputEvent) -> bool:
+	return event.is_action(&"ui_cancel") or (event is InputEventJoypadButton and event.button_index == JOY_BUTTON_B)
 
 
 # A list that drops down and a dialogue are windows in the game's own, and take the keys and the gamepad while they are open.

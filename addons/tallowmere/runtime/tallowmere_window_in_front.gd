@@ -10,6 +10,15 @@ static func keep_what_shuts(window: Window, press: InputEvent) -> void:
 	var shuts := window.popup_window or window is AcceptDialog
 	if shuts and not SCMachine.machines_in_the_scene().any(_waits_for_input_in.bind(window)):
 		Inputs.keep(press)
+		if not press.is_action(&"ui_cancel"):
+			_shut.call_deferred(window)
+
+
+# As the engine does at Escape.
+static func _shut(window: Window) -> void:
+	window.hide()
+	if window is AcceptDialog:
+		window.canceled.emit()
 
 
 static func _waits_for_input_in(machine: SCMachine, window: Window) -> bool:
