@@ -482,9 +482,20 @@ TEST_F(WhosePressTest, WhatShutsAWindowShutsNoMenuBehindIt) {
 
 TEST_F(WhosePressTest, AKeyCanBeChosenInADialogue) {
 	AcceptDialog *asks = add<AcceptDialog>("Asks");
-	play(Array::make(make("SCRebindInputAction", {{"input_action", "Key: J"}, {"bound_event", "bound"}})));
-	asks->popup();
-	run(0.05);
-	tap(KEY_K);
-	EXPECT_EQ(heard(), Words{"bound"});
+	const Ref<Resource> choose = make("SCRebindInputAction",
+			{{"input_action", "Key: J"}, {"bound_event", "bound"}, {"cancelled_event", "cancelled"}});
+	const struct {
+		const char *hears;
+		std::function<void()> press;
+	} cases[] = {{"bound", [&] { tap(KEY_K); }}, {"cancelled", [&] { tap(KEY_ESCAPE); }},
+			{"bound", [] { pad_button(JOY_BUTTON_B, true); }}};
+	for (const auto &[hears, press] : cases) {
+		play(Array::make(choose));
+		asks->popup();
+		run(0.05);
+		press();
+		run(0.05);
+		EXPECT_EQ(heard(), Words{hears});
+	}
+	pad_button(JOY_BUTTON_B, false);
 }

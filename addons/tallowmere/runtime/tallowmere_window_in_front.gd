@@ -7,7 +7,8 @@ const SceneMenus := preload("tallowmere_scene_menus.gd")
 
 # `press`: Escape, or the button for that on a gamepad. A machine that waits for it in the window, or has shown that, is meant, too.
 static func keep_what_shuts(window: Window, press: InputEvent) -> void:
-	var shuts := window.popup_window or window is AcceptDialog
+	# While a key is chosen in it, that press is the choice.
+	var shuts := (window.popup_window or window is AcceptDialog) and Inputs.hears()
 	if shuts and not SCMachine.machines_in_the_scene().any(_waits_for_input_in.bind(window)):
 		Inputs.keep(press)
 		if not press.is_action(&"ui_cancel"):
