@@ -17,8 +17,11 @@ static func keep_what_shuts(window: Window, press: InputEvent) -> void:
 
 # As the engine does at Escape.
 static func _shut(window: Window) -> void:
+	var asks := window is AcceptDialog
+	if asks and not window.dialog_close_on_escape:
+		return
 	window.hide()
-	if window is AcceptDialog:
+	if asks:
 		window.canceled.emit()
 
 
