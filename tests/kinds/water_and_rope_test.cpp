@@ -250,19 +250,20 @@ TEST_F(WaterAndRopeTest, WhoSwimsUpAgainstALowBankClimbsOut) {
 	InputMap::get_singleton()->add_action("rise");
 	Input::get_singleton()->action_press("rise");
 	for (const float height : {0.0f, 8.0f, 30.0f}) {
-		SCOPED_TRACE(height);
 		StaticBody2D *bank = solid<StaticBody2D>("Bank", Vector2(150, 100 - height), rectangle(200, 200));
-		CharacterBody2D *body = hero(100);
+		CharacterBody2D *body = solid<CharacterBody2D>("Hero", Vector2(0, 80), capsule(10, 40));
 		play(Array::make(make(SWIM,
 								 {{"water_path", NodePath("../../Pool")}, {"up_input", "rise"}, {"swim_speed", 60.0},
 										 {"left_event", "out"}}),
 					 make("SCMoveCharacterAction", {{"direction", Vector2(1, 0)}, {"speed", 60.0}})),
 				{}, body);
-		frames(240);
+		frames(50);
+		EXPECT_NEAR(body->get_velocity().y, -60, 1) << "still in the deep, at the wall";
+		frames(190);
 		const bool is_low = height < 10;
-		EXPECT_EQ(!heard().empty(), is_low);
-		EXPECT_EQ(body->get_position().x > 60, is_low);
-		EXPECT_NEAR(body->get_position().y, is_low ? -20 - height : 0, 1);
+		EXPECT_EQ(!heard().empty(), is_low) << height;
+		EXPECT_EQ(body->get_position().x > 60, is_low) << height;
+		EXPECT_NEAR(body->get_position().y, is_low ? -height - 20 : 0, 1) << height;
 		memdelete(body);
 		memdelete(bank);
 	}

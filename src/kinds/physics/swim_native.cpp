@@ -97,16 +97,15 @@ struct Swim final : SCNativeAction {
 			}
 		}
 		with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *swimmer) {
-			const double thrown = speed_when_thrown(swimmer, delta), own = speed_up(action, swimmer, water, delta);
+			const double thrown = speed_when_thrown(swimmer, delta);
 			const bool is_thrown = thrown > (double)SC_SETTING(action, swim_speed);
-			const double speed = is_thrown ? std::max(thrown, own) : own;
+			const double own = speed_up(action, swimmer, water), speed = is_thrown ? std::max(thrown, own) : own;
 			swimmer->set_velocity(with_rise(swimmer->get_velocity(), swimmer->get_up_direction(), speed));
 		});
 	}
 
 private:
-	template <typename Body>
-	static double gravity_on_land(const Body *body) {
+	static double gravity_on_land(const Node *body) {
 		return gravity_out_of_water(body, body->get_meta(SCJumpAction::walk_gravity(), 0.0));
 	}
 
@@ -116,29 +115,35 @@ private:
 		return body->get_velocity().dot(body->get_up_direction()) - gravity_on_land(body) * delta;
 	}
 
-	/// What takes who swims against a bank that is hardly higher than the water out onto it. 0 at any other wall.
+	/// How fast it has to rise from the surface to get onto the bank that it swims against; 0 without one that is hardly
+	/// higher than the water.
 	template <typename Body>
-	static double speed_onto_bank(Body *body, Node *water, double speed, double delta) {
+	static double speed_to_climb_out(Body *body, Node *water, double speed) {
 		SCWaterLevels levels;
 		if (!body->is_on_wall() || !measure_in_water(body, water, levels)) {
 			return 0;
 		}
-		const float step = (float)(levels.head - levels.feet) / 4, rise = (float)(levels.surface - levels.feet) + step;
-		const auto over_the_bank = body->get_global_transform().translated(body->get_up_direction() * rise);
-		if (body->test_move(over_the_bank, body->get_wall_normal() * -step)) {
+		const float height = (float)(levels.head - levels.feet), depth = (float)(levels.surface - levels.feet);
+		const float step = height / 4;
+		if (depth > height - step) {
 			return 0;
 		}
-		const double gravity = gravity_on_land(body);
-		return std::max(speed, std::sqrt(2 * gravity * step) + gravity * delta);
+		const auto up = body->get_up_direction();
+		const auto over_the_bank = body->get_global_transform().translated(up * (depth + step));
+		// Round feet touch the edge from above, so the normal alone would lead down into the bank.
+		if (body->test_move(over_the_bank, body->get_wall_normal().slide(up).normalized() * -step)) {
+			return 0;
+		}
+		return std::max(std::sqrt(2 * std::max(gravity_on_land(body), 0.0) * step), speed);
 	}
 
 	template <typename Body>
-	static double speed_up(Object *action, Body *body, Node *water, double delta) {
+	static double speed_up(Object *action, Body *body, Node *water) {
 		const StringName up = SC_SETTING(action, up_input), down = SC_SETTING(action, down_input);
 		const double speed = SC_SETTING(action, swim_speed);
 		if (!up.is_empty() && input_is_held(up)) {
-			const double onto_bank = speed_onto_bank(body, water, speed, delta);
-			return onto_bank > 0 ? onto_bank : speed_to_float(body, water, speed);
+			const double climbing = speed_to_climb_out(body, water, speed);
+			return climbing > 0 ? climbing : speed_to_float(body, water, speed);
 		}
 		if (!down.is_empty() && input_is_held(down)) {
 			return -speed;
