@@ -164,7 +164,9 @@ void SCEventOnCollisionAction::_bind_methods() {
 	about<K>("Send an event when something touches a node, or stops touching it, as when the player walks into a "
 			 "trigger, a bullet hits a wall or a coin is picked up. It can also remember what touched it, so that the "
 			 "next action can move it, count it or destroy it. Point it at an Area or a RigidBody, in 2D or in 3D. A "
-			 "character body says nothing by itself, so give it an Area as a child and point at that.");
+			 "character body says nothing by itself, so give it an Area as a child and point at that. That "
+			 "Area feels the character's own body, too. Where players catch each other, put these Areas in a group, "
+			 "pick it under Only Group, and Areas under What.");
 	setting<&K::node_path>(
 			"The area or body that does the watching. Leave empty for Self, the node this Machine works on.");
 	setting<&K::when>(choices<K::When>({{"ENTERED", "Entered"}, {"EXITED", "Exited"}}),
