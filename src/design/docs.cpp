@@ -18,11 +18,10 @@ static constexpr SCDoc core_docs[] = {
 				"extending this. Export the settings you want, fill in [method _enter], [method _update] or [method "
 				"_exit], and call [method SCMachineBase.finish] when the work is done so FINISHED can fire. After an "
 				"await and in a signal's handler, call what [method SCMachineBase.finisher] gave you before, as the "
-				"state may be another one. "
-				"The same action resource is shared by every machine running the state, so anything that changes per "
-				"machine belongs in [method SCMachineBase.slot], the private scratch record each action gets. Begin "
-				"the script with [code]@tool[/code]: without it, the editor shows neither its summary nor the events "
-				"that it sends."},
+				"state may be another one. The same action resource is shared by every machine running the state, so "
+				"anything that changes per machine belongs in [method SCMachineBase.slot], the private scratch record "
+				"each action gets. Begin the script with [code]@tool[/code]: without it, the editor shows neither its "
+				"summary nor the events that it sends."},
 		{"SCMachineAction", "disabled", "Skip this action without deleting it."},
 		{"SCMachineAction", "display_name", "Name shown on the state's action list. Empty uses the action's type."},
 		{"SCMachineAction", "from_variables",
