@@ -11,6 +11,7 @@
 #include "common/nodes.h"
 #include "common/twins.h"
 #include "common/unloading.h"
+#include "sc_machine_base.h"
 #include "sc_native_actions.h"
 #include "world/collision_shapes.h"
 #include "world/physics_queries.h"
@@ -135,16 +136,34 @@ bool may_have_sleepers(uint64_t p_ground) {
 	return !frame || Engine::get_singleton()->get_physics_frames() - *frame >= FALLING_ASLEEP;
 }
 
+bool may_sleep_on(const Node *p_ground, Node *p_rider) {
+	return (Object::cast_to<RigidBody2D>(p_rider) || Object::cast_to<RigidBody3D>(p_rider)) &&
+			!is_at_or_under(p_rider, p_ground);
+}
+
 void wake_riders(Node *p_ground, const Array &p_riders) {
-	const auto may_sleep = [p_ground](const Variant &p_rider) {
-		Node *rider = live_node(p_rider);
-		return (Object::cast_to<RigidBody2D>(rider) || Object::cast_to<RigidBody3D>(rider)) &&
-				!is_at_or_under(rider, p_ground);
-	};
+	const auto may_sleep = [p_ground](const Variant &p_rider) { return may_sleep_on(p_ground, live_node(p_rider)); };
 	if (std::any_of(begin(p_riders), end(p_riders), may_sleep)) {
 		wake_sleepers(p_riders);
 	} else {
 		bare_in().of(p_ground->get_instance_id()) = Engine::get_singleton()->get_physics_frames();
+	}
+}
+
+/// Who walks is drawn between the ticks of the physics. He would sink into a lift that isn't, and a crate beside him would hover.
+void draw_as_smoothly_as_walkers(Node *p_platform, const Array &p_riders) {
+	const auto is_smooth = [](const Variant &p_rider) {
+		const Node *rider = live_node(p_rider);
+		return rider && rider->is_physics_interpolated_and_enabled();
+	};
+	if (std::none_of(begin(p_riders), end(p_riders), is_smooth)) {
+		return;
+	}
+	SCMachineBase::core_smooth_moved_in_physics(p_platform);
+	for (const Variant &each : p_riders) {
+		if (Node *rider = live_node(each); may_sleep_on(p_platform, rider)) {
+			SCMachineBase::core_smooth_moved_in_physics(rider);
+		}
 	}
 }
 
@@ -254,6 +273,9 @@ void SCAsGiven::end() {
 		if (turns_at_once || (stands != stood && may_have_sleepers(ground))) {
 			const Array riders = riders_of(moved);
 			wake_riders(moved, riders);
+			if (platform) {
+				draw_as_smoothly_as_walkers(moved, riders);
+			}
 			if (turns_at_once) {
 				note_turned_below(moved, riders);
 			}

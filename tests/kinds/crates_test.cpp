@@ -135,6 +135,23 @@ TEST_F(CratesTest, TheyGoAlongOnALift) {
 	}
 }
 
+// Else the walker would be seen to sink into a lift that rises, and the crate to hover over it.
+TEST_F(CratesTest, BesideAWalkerTheyAndTheLiftAreDrawnAsSmoothlyAsHe) {
+	AnimatableBody2D *lift = solid<AnimatableBody2D>("Lift", Vector2(), rectangle(200, 20));
+	RigidBody2D *crate = crate_2d(Vector2(0, -20));
+	const auto rises = [&] {
+		act("SCMoveToAction", lift, {{"to", Vector2(0, -20)}, {"relative", true}, {"duration", 0.3}});
+		run(0.4);
+		return lift->is_physics_interpolated_and_enabled();
+	};
+	run(0.1);
+	EXPECT_FALSE(rises()) << "nobody walks there yet";
+	act("SCMoveCharacterAction", solid<CharacterBody2D>("Walker", Vector2(60, -41), rectangle(20, 20)));
+	run(0.2);
+	EXPECT_TRUE(rises());
+	EXPECT_TRUE(crate->is_physics_interpolated_and_enabled());
+}
+
 TEST_F(CratesTest, LightOnesFallIn2dInShortSteps) {
 	for (const int ticks : {60, 120, 240}) {
 		Engine::get_singleton()->set_physics_ticks_per_second(ticks);
