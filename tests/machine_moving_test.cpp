@@ -5,6 +5,7 @@
 #include "world/given.h"
 
 #include <godot_cpp/classes/animatable_body2d.hpp>
+#include <godot_cpp/classes/animatable_body3d.hpp>
 #include <godot_cpp/classes/box_mesh.hpp>
 #include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/camera3d.hpp>
@@ -128,6 +129,31 @@ TEST_F(MachineMovingTest, APlatformThatTurnsAtOnceHurlsNobodyAway) {
 		m->move_character(body, true, 900, FRAME);
 		ASSERT_NEAR(body->get_position().y, -24, 1) << frame;
 	}
+}
+
+/// Else a gate that a cut scene shows would open only when that is over, and all at once.
+TEST_F(MachineMovingTest, AGateGoesInAPauseAndOnFromThereAfterwards) {
+	AnimatableBody2D *flat = solid<AnimatableBody2D>("Gate", Vector2(), rectangle(20, 90));
+	AnimatableBody3D *deep = solid<AnimatableBody3D>("Gate 3D", Vector3(), box({1, 3, 1}));
+	const auto put = [&](float p_height) {
+		const SCAsGiven given(flat), given_deep(deep);
+		flat->set_position(Vector2(0, p_height));
+		deep->set_position(Vector3(0, p_height, 0));
+	};
+	physics();
+	tree->set_pause(true);
+	for (const float height : {50.0f, 100.0f}) {
+		put(height);
+		physics();
+		EXPECT_EQ(flat->get_position().y, height);
+		EXPECT_EQ(deep->get_position().y, height);
+	}
+	tree->set_pause(false);
+	physics();
+	physics();
+	put(110);
+	EXPECT_EQ(flat->get_position().y, 100) << "until the next step";
+	EXPECT_EQ(deep->get_position().y, 100) << "until the next step";
 }
 
 TEST_F(MachineMovingTest, AStepIsWorthTheTimeThatItStandsFor) {

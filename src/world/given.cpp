@@ -23,6 +23,7 @@
 #include <godot_cpp/classes/physics_server3d.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/core/object.hpp>
 
 #include <algorithm>
@@ -226,6 +227,8 @@ void put_in_physics(Node *p_node) {
 			physics->body_set_mode(rid, physics->BODY_MODE_STATIC);
 			physics->body_set_state(rid, physics->BODY_STATE_TRANSFORM, body->get_global_transform());
 			physics->body_set_mode(rid, physics->BODY_MODE_KINEMATIC);
+			// A platform hears of this with the next step. Else it would show where it stood before as soon as it goes on.
+			physics->body_set_state(rid, physics->BODY_STATE_TRANSFORM, body->get_global_transform());
 		}
 	});
 }
@@ -266,6 +269,10 @@ void SCAsGiven::begin(Node *node) {
 }
 
 void SCAsGiven::end() {
+	// In a pause the physics stands still. It would take a gate along only afterwards, and all the way in one step.
+	if (Node *moved = in_tree(node_of(platform)); moved && moved->get_tree()->is_paused()) {
+		stand_at_once();
+	}
 	// They rest on it where the physics still has it.
 	if (Node *moved = in_tree(node_of(ground))) {
 		const Variant stands = place_of(moved);
