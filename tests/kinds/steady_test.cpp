@@ -266,6 +266,7 @@ TEST_F(SteadyTest, ACameraTurnsBackAtItsLimitsAtOnce) {
 			return camera->get_position().x;
 		};
 		EXPECT_NEAR(go(-1, 100), least, 0.1) << what;
+		EXPECT_TRUE(camera->is_physics_interpolated_and_enabled()) << "walkers don't tremble before it";
 		EXPECT_NEAR(go(1, 200), most, 0.1) << what;
 		memdelete(camera);
 	}

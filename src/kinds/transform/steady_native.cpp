@@ -313,6 +313,10 @@ private:
 	static void go_on_by_itself(SCMachineBase *machine, Object *action, int index, Node *node) {
 		const bool forward = (int64_t)SC_SETTING(action, way) == SCTranslateAction::FORWARD;
 		const double speed = SC_SETTING(action, speed);
+		// Or who flies before it would tremble: walkers are drawn between the ticks of the physics, in which this goes on.
+		if (is_camera(node)) {
+			SCMachineBase::core_smooth_moved_in_physics(node);
+		}
 		machine->memory<Moving>(index).mover = add_mover(machine, node, speed, forward, SC_SETTING(action, direction));
 		machine->goes_on_with_state(index);
 	}
