@@ -256,4 +256,5 @@ static void turn_for_script(Node *p_node, const Variant &p_direction, double p_s
 SC_NATIVES(facing) {
 	register_native_helper("looks_along", &helper_of<&looks_along>);
 	register_native_helper("turn_toward", &helper_of<&turn_for_script>);
+	register_native_helper("way_as_it_looks", &helper_of<&way_as_it_looks>);
 }

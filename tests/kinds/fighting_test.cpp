@@ -7,6 +7,7 @@
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>
 #include <godot_cpp/classes/gd_script.hpp>
+#include <godot_cpp/classes/sprite2d.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
 
 using namespace stage;
@@ -594,6 +595,29 @@ TEST_F(FightingTest, ASwordThatIsSwitchedOnForEachBlowHitsOnceWithEach) {
 		}
 		memdelete(foe);
 		memdelete(sword);
+	}
+}
+
+TEST_F(FightingTest, ASwordIsOnTheSideToWhichThePictureLooks) {
+	constexpr int FACE_A_DIRECTION = 1;
+	Node *hero = fighter(worlds[1], 0, 0, "Hero"), *edge = memnew(Node);
+	hero->add_child(memnew(Sprite2D));
+	hero->set("scale", Vector2(2, 2));
+	edge->set_script(script("hit_box"));
+	edge->set("offset", Vector3(24, 0, 0));
+	edge->set("on", false);
+	hero->add_child(edge);
+	const Ref<Resource> flip = make("SCFlipSpriteAction", {{"how", FACE_A_DIRECTION}, {"direction_variable", "way"}});
+	for (const int side : {-1, 1, -1}) {
+		Node *before = fighter(worlds[1], 1.5 * side), *behind = fighter(worlds[1], -1.5 * side);
+		play(Array::make(flip), {{"way", Vector2(side, 0)}}, hero);
+		run(0.1);
+		edge->set("on", true);
+		edge->set("on", false);
+		EXPECT_EQ(health(before), 9) << side;
+		EXPECT_EQ(health(behind), 10) << side;
+		memdelete(before);
+		memdelete(behind);
 	}
 }
 

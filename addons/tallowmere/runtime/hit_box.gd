@@ -168,11 +168,21 @@ func _touched_by(striker: Node) -> Array:
 		_query.transform = striker.global_transform.translated_local(offset)
 		space = striker.get_world_3d().direct_space_state
 	else:
-		_query.transform = striker.global_transform.translated_local(Vector2(offset.x, offset.y))
+		_query.transform = _place_2d(striker)
 		space = striker.get_world_2d().direct_space_state
 	# Where a level is built of tiles, a large blow touches a great many of them, too.
 	const MOST_TOUCHED := 256
 	return space.intersect_shape(_query, MOST_TOUCHED).map(func(touch: Dictionary) -> Node: return touch.collider)
+
+
+# Somebody whose picture alone turns round strikes to the side that it looks to. An attack has aimed already.
+func _place_2d(striker: Node2D) -> Transform2D:
+	var place := striker.global_transform
+	var away := Vector2(offset.x, offset.y)
+	if swing > 0 or away == Vector2.ZERO:
+		return place.translated_local(away)
+	place.origin += SCMachineBase.native_helper(&"way_as_it_looks", [striker, away * place.get_scale().abs()])
+	return place
 
 
 func _new_query(is_3d: bool) -> RefCounted:
