@@ -11,7 +11,9 @@ void SCFlipSpriteAction::_bind_methods() {
 			 "flipped for the other. This does the flipping, on a Sprite2D or an AnimatedSprite2D (and their 3D "
 			 "cousins). Left on Face The Way It Moves it watches the body every frame, so a character that turns "
 			 "around turns its picture around too, with nothing else to set up. Flipped, Not Flipped and Toggle happen "
-			 "once, as the state starts, whatever Run Mode says, so the state can go on to complete.");
+			 "once, as the state starts, whatever Run Mode says, so the state can go on to complete. Only the picture "
+			 "turns. A marker beside it, such as the muzzle of a gun, stays on its side, so let Instantiate put shots "
+			 "at Self with an Offset, which is in front of the character whichever way it faces.");
 	const auto follows_something = [](const K &k) { return follows(k.how); };
 	setting<&K::sprite_path>("The sprite to turn. Leave empty for Self, or a sprite directly under it.");
 	setting<&K::how>(choices<K::How>({{"FACE_THE_WAY_IT_MOVES", "Face The Way It Moves"},
