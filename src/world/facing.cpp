@@ -30,6 +30,8 @@ static const StringName &aims_itself_key() { return SC_NAME("tallowmere_aims_its
 
 static const StringName &sent_along() { return SC_NAME("tallowmere_sent_along"); }
 
+static const StringName &sent_left() { return SC_NAME("tallowmere_sent_left"); }
+
 /// The node itself or the nearest of its three parents that has such a mark.
 static const Node *marked_at(const Node *p_node, const StringName &p_mark = faces_left_key()) {
 	constexpr int LOOKED_AT = 4;
@@ -89,14 +91,15 @@ Vector2 look_of_picture(const Node2D *p_node) {
 	return std::abs(look.x) <= HAIR_OF_A_SIDE ? Vector2(0, look.y).sign() : look;
 }
 
+/// To the left things are mirrored, and not turned over.
+static bool is_to_the_left(const Vector2 &p_look) { return p_look.x < -std::abs(p_look.y); }
+
 Vector2 way_as_it_looks(const Node2D *p_node, const Vector2 &p_way) {
 	const Vector2 look = look_of_picture(p_node);
 	if (look == Vector2()) {
 		return way_from(p_node, Vector2(looks_back(p_node, SCFront::X_AXIS) ? -p_way.x : p_way.x, p_way.y));
 	}
-	// To the left it is mirrored, and not turned over.
-	const bool is_left = look.x < -std::abs(look.y);
-	return look * p_way.x + Vector2(-look.y, look.x) * (is_left ? -p_way.y : p_way.y);
+	return look * p_way.x + Vector2(-look.y, look.x) * (is_to_the_left(look) ? -p_way.y : p_way.y);
 }
 
 void note_sent_along(Node2D *p_new, const Vector2 &p_way) {
@@ -111,8 +114,13 @@ void turn_as_sent(Node *p_node) {
 		const Vector2 way = flat->get_meta(sent_along());
 		flat->remove_meta(sent_along());
 		flat->set_rotation(rotation_to_face_2d(flat, way.angle()));
+		if (is_to_the_left(way)) {
+			flat->set_meta(sent_left(), true);
+		}
 	}
 }
+
+bool was_sent_left(const Node2D *p_node) { return p_node->has_meta(sent_left()); }
 
 void note_aims_itself(Node2D *p_node) {
 	if (!p_node->has_meta(aims_itself_key())) {

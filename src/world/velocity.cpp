@@ -4,6 +4,7 @@
 #include "common/by_object.h"
 #include "common/names.h"
 #include "common/twins.h"
+#include "world/facing.h"
 #include "world/passing.h"
 
 #include <godot_cpp/classes/character_body2d.hpp>
@@ -122,7 +123,13 @@ double slowest_walk_of(const Node *node) { return Object::cast_to<Node2D>(node) 
 
 // ---- Own axes ----
 
-Vector2 push_from(const Node2D *node, const Vector2 &push) { return push.rotated(node->get_global_rotation()); }
+static Vector2 upright(const Node2D *node, const Vector2 &own) {
+	return was_sent_left(node) ? Vector2(own.x, -own.y) : own;
+}
+
+Vector2 push_from(const Node2D *node, const Vector2 &push) {
+	return upright(node, push).rotated(node->get_global_rotation());
+}
 Vector3 push_from(const Node3D *node, const Vector3 &push) { return node->get_global_basis().xform(push); }
 
 Vector2 way_from(const Node2D *node, const Vector2 &way) {
@@ -134,7 +141,7 @@ Vector3 way_from(const Node3D *node, const Vector3 &way) {
 }
 
 Vector2 speed_seen_from(const Node2D *node, const Vector2 &speed) {
-	return speed.rotated(-node->get_global_rotation());
+	return upright(node, speed.rotated(-node->get_global_rotation()));
 }
 Vector3 speed_seen_from(const Node3D *node, const Vector3 &speed) {
 	return node->get_global_basis().orthonormalized().xform_inv(speed);

@@ -317,6 +317,36 @@ TEST_F(CreaturesTest, WhereOnlyHisPictureLooksHeShootsAndABombOfHisStaysUpright)
 	}
 }
 
+TEST_F(CreaturesTest, AGrenadeRisesToWhicheverSideHisPictureLooks) {
+	constexpr int FACE_A_DIRECTION = 1;
+	RigidBody2D *loose = memnew(RigidBody2D);
+	const Ref<PackedScene> grenade = make("PackedScene");
+	grenade->pack(loose);
+	memdelete(loose);
+	Node2D *hero = add<Node2D>("Hero");
+	hero->add_child(memnew(Sprite2D));
+	const Vector2 up_ahead(100, -100);
+	for (const float side : {-1.0f, 1.0f}) {
+		for (const Ref<Resource> &throws : {make("SCApplyForceAction", {{"force", up_ahead}}),
+					 make("SCSetVelocityAction", {{"velocity", up_ahead}})}) {
+			play(Array::make(make("SCFlipSpriteAction", {{"how", FACE_A_DIRECTION}, {"direction_variable", "way"}})),
+					{{"way", Vector2(side, 0)}}, hero);
+			run(0.05);
+			play(Array::make(make("SCInstantiateAction", {{"scene", grenade}, {"store_in", "made"}})),
+					{{"made", Variant()}}, hero);
+			RigidBody2D *made = Object::cast_to<RigidBody2D>(machine->call("get_value", "made"));
+			ASSERT_TRUE(made);
+			made->set_gravity_scale(0);
+			throws->set("local_space", true);
+			play(Array::make(throws), {}, made);
+			run(0.05);
+			EXPECT_LT(made->get_linear_velocity().distance_to(Vector2(100 * side, -100)), 2)
+					<< text(made->get_linear_velocity());
+			memdelete(made);
+		}
+	}
+}
+
 TEST_F(CreaturesTest, ASlimeThatLooksLeftBringsOthersThatStandUpright) {
 	solid<StaticBody2D>("Floor", Vector2(0, 30), rectangle(4000, 20));
 	CharacterBody2D *slime = solid<CharacterBody2D>("Slime", Vector2(), rectangle(20, 40));
