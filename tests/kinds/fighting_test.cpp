@@ -104,6 +104,24 @@ TEST_F(FightingTest, APunchHitsWhoeverStandsInFrontOnceASwing) {
 	}
 }
 
+TEST_F(FightingTest, TheHalvesOfASlimeOutliveTheBlowThatSplitsIt) {
+	for (const World &world : arenas) {
+		SCOPED_TRACE(world.name);
+		Node *slime = fighter(world, 0.9), *hero = attacker(world), *attacking = machine;
+		run(0.05);
+		EXPECT_EQ(health(slime), 9);
+		Node *half = fighter(world, 0.9);
+		run(0.5);
+		EXPECT_EQ(health(half), 10);
+		attacking->call("send_event", "Go");
+		run(0.1);
+		EXPECT_EQ(health(half), 9);
+		for (Node *node : {slime, half, hero}) {
+			memdelete(node);
+		}
+	}
+}
+
 TEST_F(FightingTest, HisOwnShotSparesHimAndEnemiesThatAppearAroundHimDoNot) {
 	Node *hero = fighter(worlds[1], 0, 0, "Hero");
 	for (Node *striker :

@@ -67,6 +67,8 @@ var swing := 0
 
 # Whom it has hit since it was switched on, by id.
 var _struck := {}
+# When it hit the first of them, in microseconds.
+var _struck_first_at := 0
 # What it asks of the physics space each step, made anew when its own form changes.
 var _query: RefCounted
 
@@ -117,12 +119,17 @@ func _strike() -> void:
 		var box := _hurt_box_at(touched)
 		if not box or _is_part_of(striker, box) or (hurts_group.is_empty() and _has_made(box.get_parent(), striker)):
 			continue
+		# The halves of a slime outlive the blow that has split it.
+		if swing > 0 and _struck and box.came_at > _struck_first_at:
+			continue
 		var thing := _thing_to_hurt(touched, box)
 		if (thing and not _struck.has(thing.get_instance_id()) and not reached.has(thing.get_instance_id())
 				and not SCMachineBase.native_helper(&"has_been_put_elsewhere", [touched])):
 			reached[thing.get_instance_id()] = box
 	if reached.is_empty():
 		return
+	if _struck.is_empty():
+		_struck_first_at = Time.get_ticks_usec()
 	var told: SCMachineBase = machine if is_instance_valid(machine) else SCMachine.machine_of_or_above(self)
 	var harm := damage
 	if damage_variable and told:

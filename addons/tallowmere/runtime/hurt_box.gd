@@ -45,6 +45,8 @@ var _is_of_pause := false
 var _hit_in := -1
 # What dims its pictures now.
 var _dimmed: Array[int] = []
+# When it came into the game, in microseconds.
+var came_at := 0
 
 
 # A script can be put onto a node that is in the tree already.
@@ -56,6 +58,7 @@ func _init() -> void:
 # Not in _enter_tree: a game's own script that extends this one may have one, too.
 func _notification(what: int) -> void:
 	if what == NOTIFICATION_ENTER_TREE:
+		came_at = Time.get_ticks_usec()
 		get_parent().add_to_group(HURTABLE)
 	elif what == NOTIFICATION_EXIT_TREE:
 		_note_that_player_goes()
