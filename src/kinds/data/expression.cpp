@@ -15,7 +15,8 @@ void SCExpressionAction::_bind_methods() {
 	setting<&K::formula>(
 			"The formula. A variable is written by its name, or in braces as Set Text writes them, like {time left}. A "
 			"name with a space in it needs the braces. Whole numbers divide to whole numbers, 7 / 10 is 0. Write "
-			"1.0 * 7 / 10 for 0.7.");
+			"1.0 * 7 / 10 for 0.7. Both sides of and and or are always worked out, so list.size() > 0 and list[0] == 3 "
+			"fails while the list is empty. Ask for its size in a state before.");
 	setting<&K::store_in>("The variable the answer goes into.");
 
 	ClassDB::bind_method(D_METHOD("_warn_no_formula", "m", "index"), &K::_warn_no_formula);
