@@ -7,6 +7,7 @@
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
+#include <godot_cpp/classes/sprite2d.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
 #include <godot_cpp/classes/static_body3d.hpp>
 
@@ -171,6 +172,34 @@ TEST_F(CarryTest, WhoCarriesIsInNobodysWayAndACatStaysInHisArms) {
 	EXPECT_NEAR(cat->get_global_position().x, 50, 1);
 	EXPECT_TRUE(cat->is_on_floor());
 	EXPECT_TRUE(cat->get_collision_exceptions().is_empty());
+}
+
+TEST_F(CarryTest, ThrowsAsFarToBothSidesWhicheverTheHandIsOn) {
+	solid<StaticBody2D>("Floor", Vector2(0, 50), rectangle(4000, 100));
+	for (const bool turns : {false, true}) {
+		CharacterBody2D *hero = solid<CharacterBody2D>("Hero", Vector2(0, -21), rectangle(20, 40));
+		add<Sprite2D>("Picture", hero);
+		RigidBody2D *thing = solid<RigidBody2D>("Crate", Vector2(500, -16), rectangle(30, 30));
+		Node2D *hand = add<Node2D>("Hand", hero);
+		for (const float side : {36, -36}) {
+			hand->set_position(Vector2(side, 0));
+			for (const float way : {1, -1}) {
+				play(Array::make(make("SCMoveCharacterAction",
+										 {{"direction", Vector2(way, 0)}, {"speed", 100.0}, {"turn_to_face", turns}}),
+							 make(turns ? "SCWaitAction" : "SCFlipSpriteAction")),
+						{}, hero);
+				run(0.2);
+				memdelete(machine);
+				act(hand, PICK_UP, "../../../Crate");
+				act(hand, THROW, "../../../Crate", {{"throw", Vector2(200, -120)}});
+				run(1);
+				EXPECT_NEAR((thing->get_position().x - hero->get_position().x) * way, 90, 10)
+						<< turns << " " << side << " " << way;
+			}
+		}
+		memdelete(thing);
+		memdelete(hero);
+	}
 }
 
 TEST_F(CarryTest, WhatWasHeldOverTheHeadHoldsNobodyDown) {

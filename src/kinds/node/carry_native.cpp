@@ -373,6 +373,20 @@ void keep_before_walls(typename D::Node *thing, typename D::Body *bearer) {
 	thing->set_global_position(end);
 }
 
+/// When a 2D character turns round, his hand stays on its side, and what he throws from behind would hit him.
+void bring_before(const Node *bearer, Node *thing) {
+	const Node2D *thrower = Object::cast_to<Node2D>(bearer), *hand = Object::cast_to<Node2D>(thing->get_parent());
+	Node2D *flat = Object::cast_to<Node2D>(thing);
+	if (!thrower || !hand || !flat) {
+		return;
+	}
+	const Vector2 ahead = way_as_it_looks(hand, Vector2(1, 0)), place = flat->get_global_position();
+	const float behind = (thrower->get_global_position() - place).dot(ahead);
+	if (behind > 0) {
+		flat->set_global_position(place + ahead * behind * 2);
+	}
+}
+
 void let_go(Node *thing, const Vector3 &speed) {
 	const Dictionary record = record_of(thing);
 	if (record.is_empty()) {
@@ -381,6 +395,9 @@ void let_go(Node *thing, const Vector3 &speed) {
 	// The hand may be gone once the thing has left it.
 	const Variant flight = speed == Vector3() ? Variant() : speed_from(thing->get_parent(), thing, speed);
 	const uint64_t bearer = id_of(body_above(thing->get_parent()));
+	if (speed != Vector3()) {
+		bring_before(node_of(bearer), thing);
+	}
 	move_thing(thing, home_of(thing, record), [record, flight, bearer](Node *moved) {
 		let_pass(moved, node_of(bearer));
 		set_free(moved, record, flight);
