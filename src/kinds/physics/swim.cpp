@@ -7,7 +7,8 @@ void SCSwimAction::_bind_methods() {
 			 "sinks at the speed chosen here. The water is an Area with a collision shape, or a Terrain with a lake or "
 			 "sea, and whatever the area covers is water. Put it beside the Move Character that walks the character, "
 			 "which keeps steering it about; a lower speed there makes the water feel thick. To leap out of the water, "
-			 "use a Jump with Only From The Floor off. It works on a CharacterBody2D or a CharacterBody3D.");
+			 "use a Jump with Only From The Floor off. An enemy, who holds no control, gets out at a bank with a "
+			 "Step Up that is over half as tall as the enemy. It works on a CharacterBody2D or a CharacterBody3D.");
 	setting<&K::body_path>("The character body that swims. Leave empty for Self, the node this Machine works on.");
 	setting<&K::water_path>(
 			"The water it swims in, an Area2D in a 2D game and an Area3D in a 3D one, or a Terrain with a lake or "
