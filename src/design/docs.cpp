@@ -171,7 +171,9 @@ static constexpr SCDoc core_docs[] = {
 				"States nested inside this one. While this state runs, one of these runs underneath it and gets each "
 				"event first. This state takes an event only when the one inside did not. Both hear the same keys: let "
 				"Escape send the same event in both, such as back, and in the pages of a pause menu it goes back one "
-				"at a time. They never run in a state that has Parallel States. Put them into one more of those."},
+				"at a time. This state's FINISHED waits until the one inside is done and has Is End State ticked, so a "
+				"time limit takes a Check with a Timeout condition. They never run in a state that has Parallel "
+				"States. Put them into one more of those."},
 		{"SCMachineState", "transitions", "Ways out of the state, asked in order. The first one that fires wins."},
 		{"SCMachineParallelState", "",
 				"A set of states running side by side with others inside one state. A state with parallel states runs "
