@@ -639,6 +639,26 @@ TEST_F(FightingTest, ASwordIsOnTheSideToWhichThePictureLooks) {
 	}
 }
 
+TEST_F(FightingTest, OfSwordsForEachSideEachStaysOnItsOwn) {
+	Node *hero = fighter(worlds[1], 0, 0, "Hero");
+	for (const Vector2 &side : {Vector2(0, -1), Vector2(0, 1), Vector2(-1, 0), Vector2(1, 0)}) {
+		Node *edge = memnew(Node);
+		edge->set_script(script("hit_box"));
+		edge->set("offset", Vector3(side.x, side.y, 0) * 24);
+		edge->set("on", false);
+		hero->add_child(edge);
+		for (const Vector2 &look : {Vector2(-1, 0), Vector2(0, -1), Vector2(1, 0)}) {
+			note_picture_looks(hero, look);
+			Node *foe = fighter(worlds[1], 1.5 * side.x, 1.5 * side.y);
+			run(0.1);
+			edge->set("on", true);
+			edge->set("on", false);
+			EXPECT_EQ(health(foe), 9) << side.x << " " << side.y << ", looks " << look.x << " " << look.y;
+			memdelete(foe);
+		}
+	}
+}
+
 TEST_F(FightingTest, WhoBeginsAnewFarOffIsNotHitWhereHeFell) {
 	for (const World &world : worlds) {
 		Node *hero = fighter(world, 0.5, 0, "Hero"), *spikes = fighter(world, 0, 0, "Spikes"), *points = memnew(Node);

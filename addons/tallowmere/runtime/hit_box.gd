@@ -26,8 +26,9 @@ const EVERY_LAYER := 0xFFFFFFFF
 	set(value):
 		size = value
 		_query = null
-## Where its middle is, as the character sees it. Who is beaten by a jump on the head needs it lower, with its top below the
-## head, or that jump hurts.
+## Where its middle is, as the character sees it: in 2D, X above 0 is ahead, also where Flip Sprite turns the picture to the
+## left. With two, one for each side, each stays on its own. Who is beaten by a jump on the head needs it lower, with its top
+## below the head, or that jump hurts.
 @export var offset := Vector3.ZERO
 # A ball can be drawn out to be this tall, in the character's own size. 0 leaves it round.
 var height := 0.0:
@@ -182,14 +183,24 @@ func _touched_by(striker: Node) -> Array:
 	return space.intersect_shape(_query, MOST_TOUCHED).map(func(touch: Dictionary) -> Node: return touch.collider)
 
 
-# Somebody whose picture alone turns round strikes to the side that it looks to. An attack has aimed already.
+# Somebody whose picture alone turns round strikes to the side that it looks to. An attack has aimed already, and what isn't
+# put ahead stays on its side.
 func _place_2d(striker: Node2D) -> Transform2D:
 	var place := striker.global_transform
 	var away := Vector2(offset.x, offset.y)
-	if swing > 0 or away == Vector2.ZERO:
+	if swing > 0 or away.x <= 0.0 or _is_one_for_each_side(striker):
 		return place.translated_local(away)
 	place.origin += SCMachineBase.native_helper(&"way_as_it_looks", [striker, away * place.get_scale().abs()])
 	return place
+
+
+# Who has one on the left, too, has them switched on by the way he looks.
+func _is_one_for_each_side(striker: Node) -> bool:
+	for i in striker.get_child_count():
+		var box := striker.get_child(i)
+		if is_instance_of(box, get_script()) and box.offset.x < 0.0:
+			return true
+	return false
 
 
 func _new_query(is_3d: bool) -> RefCounted:
