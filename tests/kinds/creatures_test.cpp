@@ -282,20 +282,23 @@ TEST_F(CreaturesTest, WhereOnlyHisPictureLooksHeShootsAndABombOfHisStaysUpright)
 	const Ref<PackedScene> scene = make("PackedScene");
 	scene->pack(loose);
 	memdelete(loose);
-	for (const bool from_above : {true, false}) {
+	constexpr int FACE_THE_WAY_IT_MOVES = 0, FLIPPED = 2;
+	const std::pair<bool, int> heroes[] = {
+			{true, FACE_THE_WAY_IT_MOVES}, {false, FACE_THE_WAY_IT_MOVES}, {false, FLIPPED}};
+	for (const auto &[from_above, how] : heroes) {
 		CharacterBody2D *hero = solid<CharacterBody2D>("Hero", Vector2(), rectangle(20, 20));
 		show(hero, from_above ? "walk left, walk right, walk up, walk down" : "walk");
 		play(Array::make(make("SCMoveCharacterAction",
 								 {{"direction_variable", "way"}, {"speed", 10.0}, {"falls", !from_above}}),
 					 make("SCPlaySpriteAnimationAction", {{"animation_name", "walk"}}),
-					 make(from_above ? "SCWaitAction" : "SCFlipSpriteAction")),
+					 from_above ? make("SCWaitAction") : make("SCFlipSpriteAction", {{"how", how}})),
 				{{"way", Vector2()}}, hero);
 		Node *walking = machine;
 		for (const Vector2 &way : {Vector2(-1, 0), Vector2(0, -1), Vector2(1, 0), Vector2(0, 1)}) {
 			if (!from_above && way.x == 0) {
 				continue;
 			}
-			SCOPED_TRACE(testing::Message() << from_above << text(way));
+			SCOPED_TRACE(testing::Message() << from_above << how << text(way));
 			walking->call("set_value", "way", way);
 			run(0.2);
 			EXPECT_LT(look_of_picture(hero).distance_to(way), 0.001f);

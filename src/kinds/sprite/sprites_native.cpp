@@ -72,14 +72,20 @@ struct FlipSprite final : SCReadingAction {
 			warn(K::CANNOT_FLIP, sprite);
 			return;
 		}
-		bool flipped = now.booleanize();
+		const bool flipped = now.booleanize();
+		const auto set_to = [&](bool wanted) {
+			sprite->set(property, wanted);
+			// Nobody has said which way it is drawn, so he looks where he goes. A hero can also turn over the picture of a lever.
+			Node *character = up ? nullptr : machine_target(machine);
+			if (character && (character == sprite || character->is_ancestor_of(sprite))) {
+				note_picture_looks(character, Vector2());
+			}
+		};
 		Variant way;
 		switch ((int)SC_SETTING(action, how)) {
-			case K::FLIPPED: sprite->set(property, true); return;
-			case K::NOT_FLIPPED: sprite->set(property, false); return;
-			case K::TOGGLE:
-				sprite->set(property, runs_every_frame(action) ? !flipped : toggled(machine, index, flipped));
-				return;
+			case K::FLIPPED: set_to(true); return;
+			case K::NOT_FLIPPED: set_to(false); return;
+			case K::TOGGLE: set_to(runs_every_frame(action) ? !flipped : toggled(machine, index, flipped)); return;
 			case K::FACE_A_DIRECTION: way = machine->get_value(SC_SETTING(action, direction_variable)); break;
 			case K::FACE_THE_WAY_IT_MOVES: {
 				const NodePath body_path = SC_SETTING(action, body_path);
