@@ -24,7 +24,9 @@ void SCApplyForceAction::_bind_methods() {
 	setting<&K::strength_variable>(
 			"Read the strength from this variable, keeping the direction of Force. Empty uses Force unchanged.")
 			.shown_if([](const K &k) { return !k.is_one_number(); });
-	setting<&K::local_space>("Treat the direction as the body's own, so up means the body's up.");
+	setting<&K::local_space>(
+			"Treat the direction as the body's own, so up means the body's up. A 2D character "
+			"whose picture looks left isn't turned by that. To lunge where it looks, take Dash, The Way It Is Facing.");
 	ClassDB::bind_method(D_METHOD("_warn_apply_force", "m", "index", "which", "node"), &K::_warn_apply_force);
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("kind_words"), &K::kind_words);
 }
