@@ -49,7 +49,8 @@ var height := 0.0:
 @export var hit_event := &""
 # Each time that it is switched on, it strikes at once: what is on for a moment only must not wait for the next step. One that
 # is on again in a loaded game waits, since the hero still stands where he died.
-## Whether it hurts just now.
+## Whether it hurts just now. A sword that is on for a blow stays on when a hit ends that state early, so let the states that
+## follow switch it off first.
 @export var on := true:
 	set(value):
 		on = value
