@@ -115,10 +115,12 @@ void turn_as_sent(Node *p_node) {
 		flat->remove_meta(sent_along());
 		flat->set_rotation(rotation_to_face_2d(flat, way.angle()));
 		if (is_to_the_left(way)) {
-			flat->set_meta(sent_left(), true);
+			note_sent_left(flat);
 		}
 	}
 }
+
+void note_sent_left(Node2D *p_new) { p_new->set_meta(sent_left(), true); }
 
 bool was_sent_left(const Node2D *p_node) { return p_node->has_meta(sent_left()); }
 

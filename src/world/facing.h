@@ -38,7 +38,8 @@ Vector2 way_as_it_looks(const Node2D *p_node, const Vector2 &p_way);
 /// A new node comes from somebody whose picture looks that way. A bomb stays upright; an arrow turns there as it flies ahead.
 void note_sent_along(Node2D *p_new, const Vector2 &p_way);
 void turn_as_sent(Node *p_node);
-/// Whether that has turned it round to the left, where what goes up in its own axes is to go up as well.
+/// It was turned round to the left, where what goes up in its own axes is to go up as well.
+void note_sent_left(Node2D *p_new);
 bool was_sent_left(const Node2D *p_node);
 /// Look At turns a node by itself, such as a gun: it doesn't turn round with who bears it, nor to where it goes.
 void note_aims_itself(Node2D *p_node);

@@ -320,7 +320,7 @@ TEST_F(CreaturesTest, WhereOnlyHisPictureLooksHeShootsAndABombOfHisStaysUpright)
 	}
 }
 
-TEST_F(CreaturesTest, AGrenadeRisesToWhicheverSideHisPictureLooks) {
+TEST_F(CreaturesTest, AGrenadeRisesToWhicheverSideHeLooks) {
 	constexpr int FACE_A_DIRECTION = 1;
 	RigidBody2D *loose = memnew(RigidBody2D);
 	const Ref<PackedScene> grenade = make("PackedScene");
@@ -329,7 +329,11 @@ TEST_F(CreaturesTest, AGrenadeRisesToWhicheverSideHisPictureLooks) {
 	Node2D *hero = add<Node2D>("Hero");
 	hero->add_child(memnew(Sprite2D));
 	const Vector2 up_ahead(100, -100);
-	for (const float side : {-1.0f, 1.0f}) {
+	const std::pair<bool, float> heroes[] = {{false, -1}, {false, 1}, {true, -1}, {true, 1}};
+	for (const auto &[is_turned_himself, side] : heroes) {
+		if (is_turned_himself) {
+			set_faces_left(hero, side < 0);
+		}
 		for (const Ref<Resource> &throws : {make("SCApplyForceAction", {{"force", up_ahead}}),
 					 make("SCSetVelocityAction", {{"velocity", up_ahead}})}) {
 			play(Array::make(make("SCFlipSpriteAction", {{"how", FACE_A_DIRECTION}, {"direction_variable", "way"}})),
@@ -344,7 +348,7 @@ TEST_F(CreaturesTest, AGrenadeRisesToWhicheverSideHisPictureLooks) {
 			play(Array::make(throws), {}, made);
 			run(0.05);
 			EXPECT_LT(made->get_linear_velocity().distance_to(Vector2(100 * side, -100)), 2)
-					<< text(made->get_linear_velocity());
+					<< is_turned_himself << text(made->get_linear_velocity());
 			memdelete(made);
 		}
 	}

@@ -60,6 +60,8 @@ struct NewNode : SCSceneCopies {
 	Variant announced_place;
 	/// Where only the picture of who stands there looks.
 	Vector2 look;
+	/// Whether who stands there has himself been turned to the left.
+	bool is_sent_left = false;
 	Vector3 surface;
 	StringName store_in;
 	/// Known as the warning comes.
@@ -69,6 +71,7 @@ struct NewNode : SCSceneCopies {
 		const Node2D *flat = Object::cast_to<Node2D>(node);
 		place = place_at_node(node, offset);
 		look = flat ? look_of_picture(flat) : Vector2();
+		is_sent_left = flat && looks_back(flat, SCFront::X_AXIS);
 	}
 
 	/// The node in its parent, or on the way there; null when there can be none.
@@ -101,6 +104,10 @@ private:
 		}
 		if (Node2D *flat = Object::cast_to<Node2D>(node)) {
 			note_sent_along(flat, look);
+			// A character stands up again as it walks.
+			if (is_sent_left && !Object::cast_to<CharacterBody2D>(node)) {
+				note_sent_left(flat);
+			}
 		}
 		if (deep && role == REAL && !surface.is_zero_approx()) {
 			stand_on(deep, home, surface, size, where.get_type() == Variant::TRANSFORM3D);
