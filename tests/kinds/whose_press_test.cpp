@@ -444,25 +444,31 @@ TEST_F(WhosePressTest, WhatShutsAWindowShutsNoMenuBehindIt) {
 	list->add_item("Easy");
 	AcceptDialog *asks = add<AcceptDialog>("Asks");
 	PopupPanel *menu = add<PopupPanel>("Menu");
+	const String back = "Key: Escape or Pad: Right Button (B / Circle)";
 	const Ref<Resource> hears = make("SCEventOnSignalAction",
 								{{"node_path", asks->get_path()}, {"signal_name", "canceled"}, {"event_name", "no"}}),
-						shuts = make("SCEventOnInputAction",
-								{{"input_action", "Key: Escape or Pad: Right Button (B / Circle)"},
-										{"event_name", "shut"}});
+						hears_menu = make("SCEventOnSignalAction",
+								{{"node_path", menu->get_path()}, {"signal_name", "popup_hide"},
+										{"event_name", "shut"}}),
+						opens = make("SCEventOnInputAction", {{"input_action", back}, {"event_name", "go"}}),
+						shuts = make("SCEventOnInputAction", {{"input_action", back}, {"event_name", "shut"}});
 	const struct {
 		const char *about;
 		Window *window;
 		const char *begins, *then;
 		bool with_pad = false;
 	} cases[] = {{"a list", list->get_popup(), "Paused", "Paused"}, {"a dialogue", asks, "Asking", "Paused"},
-			{"a menu", menu, "Menu", "Playing"}, {"a list, with a pad", list->get_popup(), "Paused", "Paused", true},
+			{"a menu", menu, "Menu", "Playing"}, {"a menu that is heard to shut", menu, "Heard Menu", "Playing"},
+			{"a list, with a pad", list->get_popup(), "Paused", "Paused", true},
 			{"a dialogue, with a pad", asks, "Asking", "Paused", true}};
 	for (const auto &[about, window, begins, then, with_pad] : cases) {
 		SCOPED_TRACE(about);
-		play_states(Array::make(state("Playing", Array(), Array::make(transition("go", begins))),
+		play_states(Array::make(state("Playing", Array::make(opens), Array::make(transition("go", begins))),
 				state("Paused", Array::make(shuts), Array::make(transition("shut", "Playing"))),
 				state("Asking", Array::make(shows(asks), hears), Array::make(transition("no", "Paused"))),
-				state("Menu", Array::make(shows(menu), shuts), Array::make(transition("shut", "Playing")))));
+				state("Menu", Array::make(shows(menu), shuts), Array::make(transition("shut", "Playing"))),
+				state("Heard Menu", Array::make(shows(menu), hears_menu, shuts),
+						Array::make(transition("shut", "Playing")))));
 		machine->call("send_event", "go");
 		window->popup();
 		run(0.05);

@@ -2,6 +2,7 @@
 extends RefCounted
 
 const Inputs := preload("tallowmere_input.gd")
+const Names := preload("tallowmere_input_names.gd")
 const SceneMenus := preload("tallowmere_scene_menus.gd")
 
 
@@ -9,10 +10,16 @@ const SceneMenus := preload("tallowmere_scene_menus.gd")
 static func keep_what_shuts(window: Window, press: InputEvent) -> void:
 	# While a key is chosen in it, that press is the choice.
 	var shuts := (window.popup_window or window is AcceptDialog) and Inputs.hears()
-	if shuts and not SCMachine.machines_in_the_scene().any(_waits_for_input_in.bind(window)):
-		Inputs.keep(press)
-		if not press.is_action(&"ui_cancel"):
-			_shut.call_deferred(window)
+	if not shuts:
+		return
+	var meant := SCMachine.machines_in_the_scene().filter(_waits_for_input_in.bind(window))
+	if meant:
+		# It can hear that the window is shut first. The state that this leads to mustn't open it again.
+		meant[0].use_press(Names.name_of(press))
+		return
+	Inputs.keep(press)
+	if not press.is_action(&"ui_cancel"):
+		_shut.call_deferred(window)
 
 
 # As the engine does at Escape.
