@@ -14,7 +14,8 @@ void SCSetModulateAction::_bind_methods() {
 			 "near. It works on anything 2D or on a Control, which Godot calls a CanvasItem, and on a 3D sprite or 3D "
 			 "label. Set it at once or ease it there over a time. Modulate colours the node and everything under it. "
 			 "Self Modulate colours only the node itself, so a character's name label above it keeps its colour. White "
-			 "is the colour as it was drawn.");
+			 "is the colour as it was drawn. For the night in a 2D game, take Screen Effect, whose Tint changes the "
+			 "CanvasModulate.");
 	setting<&K::node_path>(
 			"The node to tint, such as a sprite, a shape, a Control, a 3D sprite or a 3D label. Leave empty for Self, "
 			"or the first 3D sprite or 3D label under Self when Self is not drawn itself.");
