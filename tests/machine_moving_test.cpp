@@ -323,6 +323,21 @@ TEST_F(MachineMovingTest, WhatItMovesIsDrawnSmoothlyAndNothingElse) {
 	EXPECT_EQ(decided->get_physics_interpolation_mode(), Node::PHYSICS_INTERPOLATION_MODE_OFF);
 }
 
+/// Such as that of the hero who begins anew, while the one who has died is still there.
+TEST_F(MachineMovingTest, ACameraFollowsItsHeroWhenTheOneBeforeItIsFreed) {
+	CharacterBody2D *dead = add<CharacterBody2D>("Dead"), *hero = add<CharacterBody2D>("Hero");
+	add<Camera2D>("Camera", dead);
+	Camera2D *camera = add<Camera2D>("Camera", hero);
+	SCMachineBase::core_smooth_moved_in_physics(dead);
+	SCMachineBase::core_smooth_moved_in_physics(hero);
+	memdelete(dead);
+	EXPECT_TRUE(camera->is_current());
+	const Vector2 seen = root->get_canvas_transform().get_origin();
+	hero->set_position(Vector2(500, 0));
+	run(0.1);
+	EXPECT_NEAR(root->get_canvas_transform().get_origin().x, seen.x - 500, 0.1);
+}
+
 using ShownMachineMovingTest = MachineMovingTest;
 TEST_F(ShownMachineMovingTest, ALevelIsLitAndInPlaceWhenSomebodyStartsToWalk) {
 	for (const double before : {0.0, 0.1}) {

@@ -446,6 +446,13 @@ void SCMachineBase::core_smooth_moved_in_physics(Node *p_node) {
 	}
 	p_node->set_physics_interpolation_mode(PHYSICS_INTERPOLATION_MODE_ON);
 	p_node->reset_physics_interpolation();
+	// The engine stops a smooth camera that isn't looked through, and leaves it so when the one before it is freed.
+	for (int64_t i = 0; i < cameras.size(); i++) {
+		if (Camera2D *camera = Object::cast_to<Camera2D>(cameras[i].get_validated_object())) {
+			camera->set_process_internal(true);
+			camera->set_physics_process_internal(true);
+		}
+	}
 	smooth_what_goes_along<RemoteTransform2D>(p_node);
 	smooth_what_goes_along<RemoteTransform3D>(p_node);
 }
