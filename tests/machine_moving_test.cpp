@@ -156,6 +156,26 @@ TEST_F(MachineMovingTest, AGateGoesInAPauseAndOnFromThereAfterwards) {
 	EXPECT_EQ(deep->get_position().y, 100) << "until the next step";
 }
 
+/// Else a lift in a cut scene would leave the hero in the air, and he would fall afterwards.
+TEST_F(MachineMovingTest, WhoStandsOnALiftGoesAlongInAPause) {
+	AnimatableBody2D *flat = solid<AnimatableBody2D>("Lift", Vector2(), rectangle(100, 20));
+	AnimatableBody3D *deep = solid<AnimatableBody3D>("Lift 3D", Vector3(), box({5, 1, 5}));
+	const CharacterBody2D *hero = solid<CharacterBody2D>("Hero", Vector2(0, -30.1f), rectangle(20, 40));
+	const CharacterBody2D *leaning = solid<CharacterBody2D>("Leaning", Vector2(60.1f, 0), rectangle(20, 40));
+	const CharacterBody3D *hero_3d = solid<CharacterBody3D>("Hero 3D", Vector3(0, 1.51f, 0), box({1, 2, 1}));
+	physics();
+	tree->set_pause(true);
+	for (const float way : {50.0f, 100.0f}) {
+		const SCAsGiven given(flat), given_deep(deep);
+		flat->set_position(Vector2(way, -way));
+		deep->set_position(Vector3(way, way, 0));
+	}
+	EXPECT_TRUE(hero->get_position().is_equal_approx(Vector2(100, -130.1f)));
+	EXPECT_EQ(leaning->get_position(), Vector2(60.1f, 0));
+	EXPECT_TRUE(hero_3d->get_position().is_equal_approx(Vector3(100, 101.51f, 0)));
+	tree->set_pause(false);
+}
+
 TEST_F(MachineMovingTest, AStepIsWorthTheTimeThatItStandsFor) {
 	for (const int frames : {1, 6, 15}) {
 		for (const bool is_pushed : {false, true}) {

@@ -18,7 +18,11 @@
 
 #include <godot_cpp/classes/animatable_body2d.hpp>
 #include <godot_cpp/classes/animatable_body3d.hpp>
+#include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/kinematic_collision2d.hpp>
+#include <godot_cpp/classes/kinematic_collision3d.hpp>
 #include <godot_cpp/classes/physics_server2d.hpp>
 #include <godot_cpp/classes/physics_server3d.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
@@ -27,6 +31,7 @@
 #include <godot_cpp/core/object.hpp>
 
 #include <algorithm>
+#include <type_traits>
 #include <vector>
 
 namespace {
@@ -168,6 +173,42 @@ void draw_as_smoothly_as_walkers(Node *p_platform, const Array &p_riders) {
 	}
 }
 
+// ---- Ground that goes in a pause ----
+
+Ref<KinematicCollision2D> found_below(PhysicsBody2D *p_body) { return p_body->move_and_collide(Vector2(0, 2), true); }
+Ref<KinematicCollision3D> found_below(PhysicsBody3D *p_body) {
+	return p_body->move_and_collide(Vector3(0, -0.1f, 0), true);
+}
+
+/// Not who only leans against it, as against a gate.
+bool stands_on(Node *p_rider, const Node *p_ground) {
+	bool stands = false;
+	const auto look = [&](auto *body) {
+		const auto below = found_below(body);
+		stands = below.is_valid() && below->get_collider() == p_ground;
+	};
+	with_twin<CharacterBody2D, CharacterBody3D>(p_rider, look) || with_twin<RigidBody2D, RigidBody3D>(p_rider, look);
+	return stands;
+}
+
+/// And on those who stand there.
+Array all_standing_on(Node *p_ground) {
+	Array standing;
+	standing.push_back(p_ground);
+	for (int64_t i = 0; i < standing.size(); i++) {
+		Node *ground = live_node(standing[i]);
+		const Array riders = riders_of(ground);
+		for (const Variant &each : riders) {
+			Node *rider = live_node(each);
+			if (rider && !is_at_or_under(rider, p_ground) && !standing.has(rider) && stands_on(rider, ground)) {
+				standing.push_back(rider);
+			}
+		}
+	}
+	standing.pop_front();
+	return standing;
+}
+
 // ---- Ground that turns at once ----
 
 /// The physics frame in which that happened to a body, by its id.
@@ -243,6 +284,23 @@ void SCAsGiven::stand_at_once() {
 	});
 }
 
+void SCAsGiven::go_in_pause(Node *p_platform) {
+	const Array riders = all_standing_on(p_platform);
+	with_platform(p_platform, [&](auto *body) {
+		using Place = std::conditional_t<std::is_same_v<decltype(body), AnimatableBody2D *>, Node2D, Node3D>;
+		auto *physics = server_of(body);
+		const decltype(body->get_global_transform()) stood =
+				physics->body_get_state(body->get_rid(), physics->BODY_STATE_TRANSFORM);
+		stand_at_once();
+		const auto way = body->get_global_position() - stood.get_origin();
+		for (const Variant &each : riders) {
+			Place *rider = Object::cast_to<Place>(live_node(each));
+			rider->set_global_position(rider->get_global_position() + way);
+			put_in_physics(rider);
+		}
+	});
+}
+
 void SCAsGiven::begin(Node *node) {
 	id = node->get_instance_id();
 	rigid = catch_up_with_physics(node) ? node->get_instance_id() : 0;
@@ -271,7 +329,7 @@ void SCAsGiven::begin(Node *node) {
 void SCAsGiven::end() {
 	// In a pause the physics stands still. It would take a gate along only afterwards, and all the way in one step.
 	if (Node *moved = in_tree(node_of(platform)); moved && moved->get_tree()->is_paused()) {
-		stand_at_once();
+		go_in_pause(moved);
 	}
 	// They rest on it where the physics still has it.
 	if (Node *moved = in_tree(node_of(ground))) {

@@ -42,6 +42,8 @@ class SCAsGiven {
 
 	static bool matters_for(const Node *p_node);
 	void begin(Node *p_node);
+	/// With who stands on it, who would hang in the air, and fall once the game goes on.
+	void go_in_pause(Node *p_platform);
 	void end();
 
 public:
