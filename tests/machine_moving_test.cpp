@@ -358,6 +358,20 @@ TEST_F(MachineMovingTest, ACameraFollowsItsHeroWhenTheOneBeforeItIsFreed) {
 	EXPECT_NEAR(root->get_canvas_transform().get_origin().x, seen.x - 500, 0.1);
 }
 
+/// Else the hero would sink into a lift that a clip or a script moves, and it would tremble before his camera.
+TEST_F(MachineMovingTest, WhatCarriesSomebodyIsDrawnAsSmoothlyAsHe) {
+	AnimatableBody2D *lift = solid<AnimatableBody2D>("Lift", Vector2(), rectangle(100, 20));
+	CharacterBody2D *hero = solid<CharacterBody2D>("Hero", Vector2(0, -31), rectangle(20, 40));
+	SCMachineBase::core_smooth_moved_in_physics(hero);
+	EXPECT_FALSE(lift->is_physics_interpolated_and_enabled());
+	for (int tick = 1; tick <= 10; tick++) {
+		lift->set_position(Vector2(0, -2.0f * (float)tick));
+		physics();
+		m->move_character(hero, true, 980, FRAME);
+	}
+	EXPECT_TRUE(lift->is_physics_interpolated_and_enabled());
+}
+
 using ShownMachineMovingTest = MachineMovingTest;
 TEST_F(ShownMachineMovingTest, ALevelIsLitAndInPlaceWhenSomebodyStartsToWalk) {
 	for (const double before : {0.0, 0.1}) {

@@ -137,6 +137,10 @@ void slide(Body *p_body, const V &p_push, double p_frames) {
 	if (stays_behind) {
 		p_body->set_platform_floor_layers(platforms);
 	}
+	if (p_body->get_platform_velocity() != V()) {
+		const auto touch = p_body->get_last_slide_collision();
+		draw_carrier_as_smoothly(p_body, touch.is_valid() ? touch->get_collider() : nullptr);
+	}
 	if (is_lent_speed) {
 		// A wall has taken away already what it stopped of the push.
 		p_body->set_velocity(p_body->get_velocity() / (float)p_frames - past_walls(p_body, p_push));

@@ -364,4 +364,12 @@ void SCAsGiven::end() {
 	});
 }
 
+void draw_carrier_as_smoothly(const Node *p_rider, Object *p_ground) {
+	Node *ground = Object::cast_to<Node>(p_ground);
+	if (ground && !ground->is_physics_interpolated() && p_rider->is_physics_interpolated() &&
+			platform_that_tells_late(ground)) {
+		draw_as_smoothly_as_walkers(ground, riders_of(ground));
+	}
+}
+
 SC_NATIVES(given) { register_native_helper("put_in_physics", &helper_of<&put_in_physics>); }

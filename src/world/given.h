@@ -67,3 +67,6 @@ public:
 /// Has the physics take a character or a platform along at once, and not a step later: until then it would set off what comes
 /// where it stood before, or sweep over all that lies in between. Other nodes are left alone.
 void put_in_physics(Node *p_node);
+
+/// For a lift that a clip or somebody's script moves: who walks on it would sink into it and tremble.
+void draw_carrier_as_smoothly(const Node *p_rider, Object *p_ground);
