@@ -7,6 +7,7 @@
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>
 #include <godot_cpp/classes/gd_script.hpp>
+#include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/sprite2d.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
 
@@ -429,6 +430,33 @@ TEST_F(FightingTest, KnocksBackWhoeverMovesByAScriptOfTheirOwn) {
 	attacker(worlds[1]);
 	run(FRAME);
 	EXPECT_GT(foe->get_velocity().x, 50);
+}
+
+TEST_F(FightingTest, ABossWhoOnlyStandsThereStaysOnTheFloorWhenHit) {
+	for (const bool is_side_on : {true, false}) {
+		SCOPED_TRACE(is_side_on ? "seen from the side" : "seen from above");
+		Node *hero = fighter(worlds[1], 0, 0, "Hero");
+		play(Array::make(make("SCMoveCharacterAction", {{"falls", is_side_on}})), {}, hero);
+		run(0.1);
+		Node *arrow = add<Area2D>("Arrow"), *stone = add<RigidBody2D>("Stone");
+		arrow->set_meta("tallowmere_made_by", hero);
+		stone->set("gravity_scale", is_side_on ? 1 : 0);
+		for (Node *striker : {hero, arrow, stone}) {
+			SCOPED_TRACE(striker->get_class().utf8().get_data());
+			Node2D *boss = Object::cast_to<Node2D>(fighter(worlds[1], 0.8, -0.8));
+			const Vector2 before = boss->get_position();
+			striker->set("position", before + Vector2(-25, 25));
+			boss->get_child(1)->call("take_hit", 1, striker);
+			run(1);
+			const Vector2 way = boss->get_position() - before;
+			EXPECT_GT(way.x, 10);
+			EXPECT_EQ(way.y < -10, !is_side_on) << way.y;
+			memdelete(boss);
+		}
+		for (Node *node : {hero, arrow, stone}) {
+			memdelete(node);
+		}
+	}
 }
 
 TEST_F(FightingTest, AttackSaysWhatIsMissing) {

@@ -19,6 +19,8 @@ const KNOCKBACK := 6.0
 # How much of it still shows when it blinks, and how long a blink takes.
 const DIMMED := 0.3
 const BLINK_SECONDS := 0.15
+# On a body that a machine lets fall, seen from the side.
+const SIDE_ON := &"tallowmere_side_on"
 
 ## The variable that holds the health. When it is global, a player who was beaten has it back as a scene begins, and all others
 ## stay beaten.
@@ -214,7 +216,7 @@ func _knock_back(attacker: Node, push: float) -> void:
 		return
 	var away = body.global_position - attacker.global_position
 	# Along its floor.
-	if body is Node3D or body.has_meta(&"tallowmere_side_on"):
+	if body is Node3D or body.has_meta(SIDE_ON) or _stands_beside(body, attacker):
 		away.y = 0.0
 	var pixels := Senses.PIXELS_PER_METRE if body is Node2D and knockback == KNOCKBACK else 1.0
 	var speed = away.normalized() * (knockback * push * pixels)
@@ -227,6 +229,19 @@ func _knock_back(attacker: Node, push: float) -> void:
 	else:
 		# Its own script moves it.
 		body.velocity += speed
+
+
+# Whom nobody moves, as a boss who only shoots, nobody pulls down again: he stands on the floor of who strikes him.
+static func _stands_beside(body: Node, attacker: Node) -> bool:
+	if not body is CharacterBody2D or body.get_script() or Moves.is_moved(body):
+		return false
+	return [_body_at(attacker), _body_at(maker_of(attacker))].any(_falls)
+
+
+static func _falls(body: Node) -> bool:
+	if body is RigidBody2D:
+		return not (body.get_gravity() * body.gravity_scale).is_zero_approx()
+	return body != null and body.has_meta(SIDE_ON)
 
 
 # The nearest body that the node is or belongs to.
