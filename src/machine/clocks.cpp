@@ -44,8 +44,8 @@ static void advance_clocks(bool p_physics) {
 	const Window *root = tree->get_root();
 	const double delta = p_physics ? root->get_physics_process_delta_time() : root->get_process_delta_time();
 	SCMachineClock::note_frame(p_physics, delta, tree->is_paused());
-	if (tree->is_paused() && !p_physics) {
-		show_cameras_moved_in_pause();
+	if (tree->is_paused()) {
+		show_cameras_moved_in_pause(p_physics);
 	}
 }
 

@@ -17,6 +17,8 @@
 #include <godot_cpp/classes/world2d.hpp>
 #include <godot_cpp/classes/world3d.hpp>
 
+#include <utility>
+
 // ---- Where ----
 
 const Viewport *view_showing(const Node *node, const Viewport *looked_at) {
@@ -169,17 +171,36 @@ void draw_as_smoothly(Node *camera, Node *seen) {
 	}
 }
 
-static SCByObject<bool> drawn_smoothly;
-void note_drawn_smoothly(const Camera2D *camera) { drawn_smoothly.of(camera->get_instance_id()) = true; }
+/// How a camera that is drawn between the ticks goes on in a pause.
+struct SCSeenInPause {
+	Transform2D as_tick_began;
+	bool is_new_tick = false, moves_in_ticks = false;
+};
+static SCByObject<SCSeenInPause> drawn_smoothly;
+void note_drawn_smoothly(const Camera2D *camera) { drawn_smoothly.of(camera->get_instance_id()); }
 
-void show_cameras_moved_in_pause() {
-	for (const auto &[id, is_noted] : drawn_smoothly) {
+void show_cameras_moved_in_pause(bool tick_begins) {
+	for (const auto &[id, noted] : drawn_smoothly) {
 		Camera2D *camera = Object::cast_to<Camera2D>(ObjectDB::get_instance(id));
-		if (camera && camera->is_inside_tree() && camera->is_current() && !camera->can_process() &&
-				camera->is_physics_interpolated_and_enabled() && !camera->is_position_smoothing_enabled()) {
-			camera->reset_physics_interpolation();
-			camera->force_update_scroll();
+		if (!camera || !camera->is_inside_tree() || !camera->is_current() || camera->can_process() ||
+				!camera->is_physics_interpolated_and_enabled() || camera->is_position_smoothing_enabled()) {
+			continue;
 		}
+		SCSeenInPause &seen = *drawn_smoothly.find(id);
+		const Transform2D place = camera->get_global_transform();
+		if (tick_begins) {
+			seen.as_tick_began = place;
+			seen.is_new_tick = true;
+			continue;
+		}
+		if (std::exchange(seen.is_new_tick, false)) {
+			seen.moves_in_ticks = place != seen.as_tick_began;
+		}
+		// Who rides a lift is drawn on his way from tick to tick, and would tremble before a camera that is there already.
+		if (!seen.moves_in_ticks) {
+			camera->reset_physics_interpolation();
+		}
+		camera->force_update_scroll();
 	}
 }
 

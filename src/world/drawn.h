@@ -44,4 +44,5 @@ void note_moved_in_ticks(const Node *node);
 /// The camera is drawn between the ticks from now on.
 void note_drawn_smoothly(const Camera2D *camera);
 /// The engine shows where such a camera is only while that runs, but cut scenes move, zoom and shake it in a pause, too.
-void show_cameras_moved_in_pause();
+/// To be asked as each tick and each frame of the pause begins.
+void show_cameras_moved_in_pause(bool tick_begins);

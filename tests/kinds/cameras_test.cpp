@@ -2,6 +2,7 @@
 #include "bodies_stage.h"
 #include "kind_stage.h"
 
+#include <godot_cpp/classes/animatable_body2d.hpp>
 #include <godot_cpp/classes/box_mesh.hpp>
 #include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/camera3d.hpp>
@@ -875,6 +876,25 @@ TEST_F(CameraKindsTest, ACutSceneMovesAndZoomsTheCameraOfAWalkerInAPause) {
 	const Rect2 seen = root->get_canvas_transform().affine_inverse().xform(root->get_visible_rect());
 	EXPECT_NEAR(seen.get_center().x, 900, 0.1);
 	EXPECT_NEAR(seen.size.x * 2, root->get_visible_rect().size.x, 0.1);
+	tree->set_pause(false);
+	tree->set_physics_interpolation_enabled(false);
+}
+
+// He is drawn on his way from tick to tick, and would tremble before a camera that goes in steps.
+TEST_F(CameraKindsTest, TheCameraOfWhoRidesALiftInAPauseGoesAsSmoothlyAsHe) {
+	AnimatableBody2D *lift = solid<AnimatableBody2D>("Lift", Vector2(), rectangle(100, 20));
+	CharacterBody2D *hero = solid<CharacterBody2D>("Hero", Vector2(0, -30.1f), rectangle(20, 40));
+	add<Camera2D>("Camera", hero);
+	play(Array::make(make("SCMoveCharacterAction")), {}, hero);
+	run(0.1);
+	play(Array::make(make("SCPauseGameAction"), make("SCMoveToAction", {{"to", Vector2(0, -720)}, {"smooth", false}})),
+			{}, lift);
+	run(0.1);
+	for (int frame = 0; frame < 50; frame++) {
+		const float before = root->get_canvas_transform().get_origin().y;
+		engine::iterate(1.0 / 144);
+		EXPECT_NEAR(root->get_canvas_transform().get_origin().y - before, 5, 0.1) << frame;
+	}
 	tree->set_pause(false);
 	tree->set_physics_interpolation_enabled(false);
 }
