@@ -45,7 +45,7 @@ static void advance_clocks(bool p_physics) {
 	const double delta = p_physics ? root->get_physics_process_delta_time() : root->get_process_delta_time();
 	SCMachineClock::note_frame(p_physics, delta, tree->is_paused());
 	if (tree->is_paused()) {
-		show_cameras_moved_in_pause(p_physics);
+		show_cameras_moved_in_pause(root, p_physics);
 	}
 }
 

@@ -179,7 +179,11 @@ struct SCSeenInPause {
 static SCByObject<SCSeenInPause> drawn_smoothly;
 void note_drawn_smoothly(const Camera2D *camera) { drawn_smoothly.of(camera->get_instance_id()); }
 
-void show_cameras_moved_in_pause(bool tick_begins) {
+void show_cameras_moved_in_pause(const Viewport *game, bool tick_begins) {
+	// Where the project itself has everything drawn so, nobody else notes it.
+	if (const Camera2D *shown = game->get_camera_2d()) {
+		note_drawn_smoothly(shown);
+	}
 	for (const auto &[id, noted] : drawn_smoothly) {
 		Camera2D *camera = Object::cast_to<Camera2D>(ObjectDB::get_instance(id));
 		if (!camera || !camera->is_inside_tree() || !camera->is_current() || camera->can_process() ||

@@ -45,4 +45,4 @@ void note_moved_in_ticks(const Node *node);
 void note_drawn_smoothly(const Camera2D *camera);
 /// The engine shows where such a camera is only while that runs, but cut scenes move, zoom and shake it in a pause, too.
 /// To be asked as each tick and each frame of the pause begins.
-void show_cameras_moved_in_pause(bool tick_begins);
+void show_cameras_moved_in_pause(const Viewport *game, bool tick_begins);

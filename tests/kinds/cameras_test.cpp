@@ -880,6 +880,19 @@ TEST_F(CameraKindsTest, ACutSceneMovesAndZoomsTheCameraOfAWalkerInAPause) {
 	tree->set_physics_interpolation_enabled(false);
 }
 
+TEST_F(CameraKindsTest, ACutSceneMovesTheCameraInAPauseWhereTheProjectDrawsSmoothly) {
+	tree->set_physics_interpolation_enabled(true);
+	Camera2D *camera = add<Camera2D>("Camera");
+	camera->set_physics_interpolation_mode(Node::PHYSICS_INTERPOLATION_MODE_ON);
+	play(Array::make(make("SCPauseGameAction")));
+	run(0.1);
+	camera->set_position(Vector2(900, 0));
+	run(0.1);
+	EXPECT_NEAR(root->get_canvas_transform().affine_inverse().xform(root->get_visible_rect()).get_center().x, 900, 0.1);
+	tree->set_pause(false);
+	tree->set_physics_interpolation_enabled(false);
+}
+
 // He is drawn on his way from tick to tick, and would tremble before a camera that goes in steps.
 TEST_F(CameraKindsTest, TheCameraOfWhoRidesALiftInAPauseGoesAsSmoothlyAsHe) {
 	AnimatableBody2D *lift = solid<AnimatableBody2D>("Lift", Vector2(), rectangle(100, 20));
