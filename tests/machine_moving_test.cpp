@@ -149,11 +149,13 @@ TEST_F(MachineMovingTest, AGateGoesInAPauseAndOnFromThereAfterwards) {
 		EXPECT_EQ(deep->get_position().y, height);
 	}
 	tree->set_pause(false);
-	physics();
-	physics();
-	put(110);
-	EXPECT_EQ(flat->get_position().y, 100) << "until the next step";
-	EXPECT_EQ(deep->get_position().y, 100) << "until the next step";
+	for (const float height : {110.0f, 120.0f}) {
+		put(height);
+		EXPECT_EQ(flat->get_position().y, height - 10) << "until the next step";
+		EXPECT_EQ(deep->get_position().y, height - 10) << "until the next step";
+		physics();
+		physics();
+	}
 }
 
 /// Else a lift in a cut scene would leave the hero in the air, and he would fall afterwards.

@@ -308,6 +308,7 @@ void SCAsGiven::begin(Node *node) {
 	with_platform(ObjectDB::get_instance(platform), [this](auto *body) {
 		body->set_notify_local_transform(false);
 		auto transform = body->get_transform();
+		shown = transform;
 		for (const Given &each : all_given()) {
 			if (each.platform == platform) {
 				const decltype(transform) given = each.transform;
@@ -360,6 +361,12 @@ void SCAsGiven::end() {
 		body->set_notify_local_transform(true);
 		if (is_ahead || now != then) {
 			body->set_transform(now);
+			// Until the next step it shows where the last one had it. After a pause, that is where it stood before that.
+			if (body->get_transform() != (decltype(now))shown) {
+				body->set_notify_local_transform(false);
+				body->set_transform(shown);
+				body->set_notify_local_transform(true);
+			}
 		}
 	});
 }

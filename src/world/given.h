@@ -30,6 +30,8 @@ class SCAsGiven {
 	/// 0 for a node that tells its place at once.
 	uint64_t platform = 0;
 	Variant before;
+	/// Where it stands until the physics takes it along.
+	Variant shown;
 	/// Where it was put last isn't where it stands yet.
 	bool is_ahead = false;
 
