@@ -3,8 +3,11 @@
 
 void SCCameraLimitsAction::_bind_methods() {
 	using K = SCCameraLimitsAction;
-	about<K>("Keep a Camera2D inside the level, so the player never sees past its edges. It measures once, when the "
-			 "state starts, and works on 2D cameras only.");
+	about<K>(
+			"Keep a Camera2D inside the level, so the player never sees past its edges. It measures once, when the "
+			"state starts, and works on 2D cameras only. Where an Area2D for each room notices the player, leave a gap "
+			"wider than the player between them. Otherwise the camera stays in the next room when he turns round on "
+			"the threshold.");
 	setting<&K::camera_path>("The Camera2D to limit. Leave empty for the one showing the game now.");
 	setting<&K::keep>(choices<K::Keep>({{"INSIDE_AN_AREA", "Inside An Area"}, {"NO_LIMITS", "No Limits"}}),
 			"Keep the camera inside an area, or let it go anywhere again.");
