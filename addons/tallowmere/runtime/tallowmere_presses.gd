@@ -140,8 +140,8 @@ func _hear(event: InputEvent) -> void:
 		_let_go_in = frames_to_see()
 	if event is InputEventScreenTouch or event is InputEventScreenDrag:
 		_ask_touch_buttons(event)
-	var in_front := _window_that_takes(event)
-	if _is_coming and in_front and _goes_back(event):
+	var in_front := _window_that_takes(event) if _is_coming else null
+	if in_front and _goes_back(event):
 		# That script needs this one.
 		load("res://addons/tallowmere/runtime/tallowmere_window_in_front.gd").keep_what_shuts(in_front, event)
 	if in_front or not is_inside_tree():
@@ -156,7 +156,7 @@ static func _goes_back(event: InputEvent) -> bool:
 
 # A list that drops down and a dialogue are windows in the game's own, and take the keys and the gamepad while they are open.
 func _window_that_takes(event: InputEvent) -> Window:
-	if event is InputEventKey or event is InputEventJoypadButton or event is InputEventJoypadMotion:
+	if event is InputEventKey or Names.is_of_gamepad(event):
 		for window in _window.get_embedded_subwindows():
 			if window.has_focus():
 				return window
