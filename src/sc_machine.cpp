@@ -424,8 +424,9 @@ Node *SCMachine::node_at(const NodePath &p_path) {
 			return node;
 		}
 	}
-	Node *const there = get_node_or_null(p_path);
-	Node *const node = there ? there : node_that_was_at(this, p_path);
+	Node *const first = leads_up_from_moved(this, p_path) ? node_that_was_at(this, p_path) : nullptr;
+	Node *const there = first ? nullptr : get_node_or_null(p_path);
+	Node *const node = first ? first : there ? there : node_that_was_at(this, p_path);
 	if (!node || !node->is_inside_tree()) {
 		found_nodes.erase(p_path);
 		return node;

@@ -373,6 +373,8 @@ public:
 	/// A press is used once: states that any machine enters after its use don't see it.
 	void use_press(const StringName &p_named);
 	bool press_already_used(const StringName &p_named);
+	/// Whether some state has answered another press in this frame.
+	static bool is_beside_another_press(const StringName &p_named);
 	/// Whether the machine has been awake since before this frame. What woke it isn't meant for it.
 	bool was_awake() const;
 	/// Whether it was paused, disabled or out of the tree at some time after that idle frame.

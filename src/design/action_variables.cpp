@@ -375,7 +375,8 @@ NodePath SCMachineAction::no_node() { return ::no_node(); }
 
 NodePath SCMachineAction::path_to(SCMachineBase *m, const Variant &held) {
 	Node *node = live_node(held);
-	return node && m && node->is_inside_tree() && m->is_inside_tree() ? m->get_path_to(node) : no_node();
+	// From the top: a way up from a machine that was moved would be taken for one that was picked before.
+	return node && m && node->is_inside_tree() && m->is_inside_tree() ? node->get_path() : no_node();
 }
 
 // ---- Which settings name variables and events ----

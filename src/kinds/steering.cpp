@@ -10,6 +10,7 @@
 #include "world/bodies.h"
 #include "world/body_notes.h"
 #include "world/characters.h"
+#include "world/collision_shapes.h"
 #include "world/facing.h"
 #include "world/given.h"
 #include "world/physics_queries.h"
@@ -18,12 +19,16 @@
 #include "world/ways.h"
 
 #include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/kinematic_collision2d.hpp>
+#include <godot_cpp/classes/kinematic_collision3d.hpp>
 #include <godot_cpp/classes/navigation_agent2d.hpp>
 #include <godot_cpp/classes/navigation_agent3d.hpp>
 #include <godot_cpp/classes/navigation_server3d.hpp>
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
+#include <type_traits>
 #include <utility>
 
 // ---- Who ----
@@ -328,6 +333,13 @@ const Character *somebody_ahead(Character *body, const V &way, const SCStride &s
 	return found && way_to(body, found->get_global_position()).length() < clear ? found : nullptr;
 }
 
+/// On which side a body gets past somebody. Before one who stands close to the goal, the way there turns with each step, and it
+/// would go to and fro for ever.
+struct SideTaken {
+	uint64_t other = 0, since = 0;
+	bool is_left = false;
+};
+
 /// To the right, or to the left when there is room for the body on that side alone.
 template <typename Character, typename V>
 V way_past(Character *body, const Character *other, const V &way) {
@@ -337,7 +349,14 @@ V way_past(Character *body, const Character *other, const V &way) {
 	const auto has_room = [&](const V &side) {
 		return is_way_free(body, level_with_him + side * 1.25f * metre - ahead * metre / 2, ahead * metre);
 	};
-	return has_room(right) || !has_room(-right) ? right : -right;
+	static auto &sides = *new SCByObject<SideTaken>;
+	const uint64_t now = Engine::get_singleton()->get_physics_frames();
+	constexpr uint64_t LONG_ENOUGH = 60;
+	SideTaken &side = sides.of(body->get_instance_id());
+	if (side.other != other->get_instance_id() || now > side.since + LONG_ENOUGH) {
+		side = {other->get_instance_id(), now, !has_room(right) && has_room(-right)};
+	}
+	return side.is_left ? -right : right;
 }
 
 } // namespace
@@ -363,7 +382,8 @@ Variant corner_past_wall(Node *body, const Variant &corner, const SCStride &stri
 		} else if (wall != decltype(wall)() && ahead.dot(wall) < GRAZES) {
 			// At a corner that he has passed by a hair, the engine holds him on it.
 			past = here + (ahead + wall) * (float)length_of(stride);
-		} else if (character->get_velocity().dot(ahead) > 0.5 * stride.speed) {
+		} else if (length_of(stride) > 0.02 * half_a_metre(way) &&
+				character->get_velocity().dot(ahead) > 0.5 * stride.speed) {
 			// With nothing in the way: GodotPhysics3D can hold who slides along a wall on the very spot, until he tries
 			// somewhere else.
 			past = here + turned(way, (double)Engine::get_singleton()->get_physics_frames());
@@ -471,6 +491,49 @@ void step_toward(SCMachineBase *machine, Node *body, const Variant &corner, doub
 	}
 }
 
+bool bumps_into(Node *body, const Node *thing) {
+	bool bumps = false;
+	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *walker) {
+		for (int i = 0; thing && i < walker->get_slide_collision_count() && !bumps; i++) {
+			bumps = walker->get_slide_collision(i)->get_collider() == thing;
+		}
+	});
+	return bumps;
+}
+
+bool is_on_another_floor(Node *body, Node *other, double reach) {
+	bool is_apart = false;
+	// Who walks to a bell or onto a lift is there, below the one and above the other.
+	if (!Object::cast_to<CharacterBody2D>(other) && !Object::cast_to<CharacterBody3D>(other)) {
+		return is_apart;
+	}
+	with_twin<CollisionObject2D, CollisionObject3D>(body, [&](auto *here) {
+		auto *there = Object::cast_to<std::remove_pointer_t<decltype(here)>>(other);
+		std::conditional_t<std::is_same_v<decltype(here), CollisionObject2D *>, Rect2, AABB> own, its;
+		is_apart = there && box_of_shapes(here, own) && box_of_shapes(there, its) &&
+				std::max(its.position.y - own.get_end().y, own.position.y - its.get_end().y) >= reach / 2;
+	});
+	return is_apart;
+}
+
+/// Whether the place lies on another floor, and the way there leads on: who is right below it has only begun.
+bool leads_to_another_floor(Node *body, const Variant &place, double stop_within, const SCStride &stride) {
+	constexpr double STOREY = 1.5;
+	const Node3D *deep = stride.falls ? Object::cast_to<Node3D>(body) : nullptr;
+	NavigationAgent3D *agent = deep ? Object::cast_to<NavigationAgent3D>(navigation_agent_of(body)) : nullptr;
+	const RID map = agent ? built_map_of(agent) : RID();
+	if (!map.is_valid()) {
+		return false;
+	}
+	const double ground = ground_below(map, to_vector3(place)).y;
+	if (std::abs(ground - ground_below(map, deep->get_global_position()).y) < std::max(STOREY, stop_within / 2)) {
+		return false;
+	}
+	aim_agent(agent, place);
+	return !agent->is_navigation_finished() &&
+			std::abs(to_vector3(agent->call(SC_NAME("get_final_position"))).y - ground) < STOREY;
+}
+
 bool steer_toward(
 		SCMachineBase *machine, Node *body, const Variant &place, double stop_within, const SCStride &stride) {
 	const bool is_flat = Object::cast_to<Node2D>(body);
@@ -479,10 +542,13 @@ bool steer_toward(
 	}
 	// Nobody ends up exactly at a place.
 	const double hair = is_flat ? 0.01 : 0.001;
-	const double way_left = ai_distance(body, place, stride.falls);
+	double way_left = ai_distance(body, place, stride.falls);
 	if (way_left <= std::max(stop_within, hair)) {
-		halt_body(machine, body, stride);
-		return true;
+		if (!leads_to_another_floor(body, place, stop_within, stride)) {
+			halt_body(machine, body, stride);
+			return true;
+		}
+		way_left = std::numeric_limits<double>::infinity();
 	}
 	const Variant corner = is_flat ? led_to<NavigationAgent2D>(body, to_vector2(place), stride)
 								   : led_to<NavigationAgent3D>(body, to_vector3(place), stride);

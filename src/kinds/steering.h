@@ -67,6 +67,15 @@ SCStride stride_of(SCMachineBase *machine, Object *action, Node *body, double de
 /// one. At his own speed he would stop over and over.
 bool keeps_pace(double too_far_by, SCStride &stride);
 
+/// Whether the last step of a character ended at that thing. The middle of something wide may be out of reach.
+bool bumps_into(Node *p_body, const Node *p_thing);
+/// Whether one has his feet above the other's head, as on a balcony, by more than half of the reach: an archer reaches whoever
+/// stands on a tower, and a rat whoever stands a bit uphill.
+bool is_on_another_floor(Node *p_body, Node *p_other, double p_reach);
+
+/// Whether the place lies on another floor, and the way there leads on: who is right below it has only begun.
+bool leads_to_another_floor(Node *body, const Variant &place, double stop_within, const SCStride &stride);
+
 /// Moves the body towards a place, or stops it and answers true once it is that near. With an agent it goes where that leads,
 /// as long as there is way left. Nothing but 2D and 3D nodes moves.
 bool steer_toward(SCMachineBase *machine, Node *body, const Variant &place, double stop_within, const SCStride &stride);

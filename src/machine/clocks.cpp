@@ -152,6 +152,13 @@ bool SCMachineBase::press_already_used(const StringName &p_named) {
 	});
 }
 
+bool SCMachineBase::is_beside_another_press(const StringName &p_named) {
+	const std::vector<SCUsedPress> &used = SCMachineShared::get().used_presses;
+	return std::any_of(used.begin(), used.end(), [&](const SCUsedPress &p_press) {
+		return is_one_of_them(p_press.new_in) && !is_same_press(p_named, p_press.named);
+	});
+}
+
 void SCMachineBase::note_waking() {
 	woken_in = frames_to_see();
 	awake_since = (uint64_t)woken_in.x;

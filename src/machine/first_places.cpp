@@ -57,3 +57,14 @@ Node *node_that_was_at(Node *p_from, const NodePath &p_path) {
 	}
 	return node;
 }
+
+bool leads_up_from_moved(const Node *p_from, const NodePath &p_path) {
+	const Node *node = first_places().is_empty() ? nullptr : p_from;
+	for (int i = 0; node && i < p_path.get_name_count() && p_path.get_name(i) == SC_NAME(".."); i++) {
+		if (first_parent_of(node) != node->get_parent()) {
+			return true;
+		}
+		node = node->get_parent();
+	}
+	return false;
+}

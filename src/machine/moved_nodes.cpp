@@ -77,6 +77,19 @@ void move_again(const Node *p_node, uint64_t p_new_parent, const Variant &p_plac
 	}).call_deferred();
 }
 
+/// Else it is felt for a step where its old place would be below the new parent.
+void tell_physics_where(uint64_t p_moved) {
+	Node *moved = node_of(p_moved);
+	if (!moved || !moved->is_inside_tree()) {
+		return;
+	}
+	Array all = moved->find_children("*", "", true, false);
+	all.push_front(moved);
+	for (const Variant &each : std::as_const(all)) {
+		with_twin<Node2D, Node3D>(live_node(each), [](auto *placed) { placed->force_update_transform(); });
+	}
+}
+
 } // namespace
 
 void SCMachine::move_node(Node *p_node, Node *p_parent, bool p_keep_global_transform) {
@@ -106,6 +119,7 @@ void SCMachine::move_node_now(Node *p_node, Node *p_parent, bool p_keep_global_t
 	const uint64_t new_parent = p_parent->get_instance_id();
 	const Variant place = p_keep_global_transform ? place_in_world(p_node) : Variant();
 	p_node->reparent(p_parent, p_keep_global_transform);
+	tell_physics_where(node);
 	if (const Node *alive = node_of(node); alive && new_parent != old_parent) {
 		const uint64_t left_under = id_of(alive->get_parent());
 		if (left_under == 0 || left_under == old_parent) {

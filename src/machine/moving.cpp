@@ -116,6 +116,20 @@ bool can_move(const Body *p_body) {
 	return is_in_a_space(p_body) && !p_body->has_meta(SC_NAME("tallowmere_carried"));
 }
 
+/// The scene in which somebody has fallen last: it is seen from the side, also by who flies there.
+uint64_t scene_with_gravity = 0;
+
+uint64_t scene_of(const Node *p_body) {
+	const Node *scene = p_body->get_tree()->get_current_scene();
+	return scene ? scene->get_instance_id() : p_body->get_tree()->get_instance_id();
+}
+
+/// Seen from above there is no floor. Else he would stick at what is round, and whoever walks by below him would take him along.
+bool is_above_floor(const CharacterBody2D *p_body) {
+	return !is_seen_from_the_side(p_body) && scene_with_gravity != scene_of(p_body);
+}
+bool is_above_floor(const CharacterBody3D *p_body) { return false; }
+
 /// The body's one way of getting on: for so many frames, with a push that lasts only for them.
 template <typename Body, typename V>
 void slide(Body *p_body, const V &p_push, double p_frames) {
@@ -133,6 +147,14 @@ void slide(Body *p_body, const V &p_push, double p_frames) {
 	if (stays_behind) {
 		p_body->set_platform_floor_layers(0);
 	}
+	const auto mode = p_body->get_motion_mode();
+	const float least_angle = p_body->get_wall_min_slide_angle();
+	if (mode != Body::MOTION_MODE_FLOATING && is_above_floor(p_body)) {
+		p_body->set_motion_mode(Body::MOTION_MODE_FLOATING);
+		// Who comes nearly straight at a wall slides along it, too. At 0, walkers stick at corners.
+		constexpr float HARDLY = 0.02f;
+		p_body->set_wall_min_slide_angle(HARDLY);
+	}
 	p_body->move_and_slide();
 	if (stays_behind) {
 		p_body->set_platform_floor_layers(platforms);
@@ -148,6 +170,8 @@ void slide(Body *p_body, const V &p_push, double p_frames) {
 	if (p_body->get_motion_mode() == Body::MOTION_MODE_FLOATING) {
 		p_body->set_velocity(past_walls(p_body, p_body->get_velocity()));
 	}
+	p_body->set_motion_mode(mode);
+	p_body->set_wall_min_slide_angle(least_angle);
 }
 
 template <typename Body>
@@ -206,8 +230,17 @@ struct Wishes {
 struct Moved {
 	uint64_t frame = NEVER;
 	Wishes now, before;
+	/// Where its last step has left a flat body.
+	std::optional<Vector2> place;
 };
 SCByObject<Moved> moved_bodies;
+
+/// Whether it was put somewhere else since its last step, as one who comes through a door is.
+bool was_put_elsewhere(const CharacterBody2D *p_body) {
+	constexpr float A_STEP = 64;
+	const std::optional<Vector2> place = moved_bodies.of(p_body->get_instance_id()).place;
+	return place && place->distance_to(p_body->get_global_position()) > A_STEP;
+}
 
 /// Notes how fast an action wants the body to go, and answers whether it leaves the step to another one: one that lets
 /// the body stand mustn't hold back one that has it walk. Within a machine only such a one does, or a step would be
@@ -250,11 +283,16 @@ bool take_step(
 	// A flat body that falls is seen from the side, and looks left or right from now on.
 	if (flat && p_falls && !floats) {
 		note_seen_from_the_side(flat);
+		scene_with_gravity = scene_of(flat);
+	} else if (flat && !p_falls && was_put_elsewhere(flat)) {
+		// Outside of a cellar, he may be seen from above again. Whoever climbs a ladder has walked there.
+		note_seen_from_the_side(flat, false);
 	}
 	p_delta = time_to_move(p_body, p_delta, (int64_t)frame);
 	note_step(p_body, (int64_t)frame);
 	if (flat) {
 		step(p_machine, flat, p_falls && !floats, p_gravity, p_delta, p_fastest_fall);
+		moved_bodies.of(flat->get_instance_id()).place = flat->get_global_position();
 	} else {
 		step(p_machine, solid, p_falls, p_gravity, p_delta, p_fastest_fall);
 	}

@@ -120,7 +120,8 @@ func _strike() -> void:
 	var reached := {}
 	for touched in _touched_by(striker):
 		var box := _hurt_box_at(touched)
-		if not box or _is_part_of(striker, box) or (hurts_group.is_empty() and _has_made(box.get_parent(), striker)):
+		if (not box or _is_part_of(striker, box) or _passes(striker, box.get_parent())
+				or (hurts_group.is_empty() and _has_made(box.get_parent(), striker))):
 			continue
 		# The halves of a slime outlive the blow that has split it.
 		if swing > 0 and _struck and box.came_at > _struck_first_at:
@@ -286,6 +287,11 @@ func _thing_to_hurt(touched: Node, box: Node) -> Node:
 static func _has_made(holder: Node, shot: Node) -> bool:
 	var maker := HurtBox.maker_of(shot)
 	return maker != null and (holder == maker or holder.is_ancestor_of(maker))
+
+
+# What is thrown passes whoever has thrown it, until it is clear of him.
+static func _passes(thrown: Node, other: Node) -> bool:
+	return (thrown is PhysicsBody2D or thrown is PhysicsBody3D) and thrown.get_collision_exceptions().has(other)
 
 
 static func _is_part_of(character: Node, box: Node) -> bool:

@@ -57,6 +57,10 @@ func _init() -> void:
 		get_parent().add_to_group(HURTABLE)
 
 
+# Not after a respawn or a roll.
+var _is_safe_by_hit := false
+
+
 # Not in _enter_tree: a game's own script that extends this one may have one, too.
 func _notification(what: int) -> void:
 	if what == NOTIFICATION_ENTER_TREE:
@@ -127,7 +131,7 @@ func take_hit(damage: float, attacker: Node = null, push := 1.0) -> bool:
 	# The hit before may have led to a state that pauses the game for a moment.
 	var is_hit_again := _hit_in == Engine.get_physics_frames()
 	# What kept it safe before any other pause stands still, so it is nothing to who strikes in that.
-	if is_safe() and (_is_of_pause or is_hit_again or not is_paused):
+	if is_safe() and (_is_of_pause or is_hit_again or not is_paused) and (attacker or not _is_safe_by_hit or not _takes_all(damage)):
 		return false
 	var keeper := machine()
 	if not keeper or not keeper.has_value(health_variable):
@@ -147,8 +151,23 @@ func take_hit(damage: float, attacker: Node = null, push := 1.0) -> bool:
 		_hit_in = Engine.get_physics_frames()
 	if taken < health:
 		be_safe()
+		_is_safe_by_hit = true
 	_lose_health(keeper, health_variable, maxf(health - taken, 0.0), taken, is_hit_again, attacker, xp, xp_variable)
 	return true
+
+
+# Whether it is more than anybody survives, as what a pit takes from who falls in. The moment after a hit holds off no such thing.
+func _takes_all(damage: float) -> bool:
+	var keeper := machine() as SCMachine
+	if not keeper or not keeper.has_value(health_variable):
+		return false
+	var full := SCMachineAction.as_number(keeper.get_value(health_variable))
+	for variable in keeper.template.variables if keeper.template else keeper.variables:
+		if variable.name == health_variable:
+			full = maxf(full, SCMachineAction.as_number(variable.default_value))
+			var most: String = variable.never_above
+			full = maxf(full, most.to_float() if most.is_valid_float() else SCMachineAction.as_number(keeper.get_value(most, 0.0)))
+	return damage >= full
 
 
 # Whoever hears of it may free everybody, this Hurt Box too, so this goes on without it. In a game that is loaded meanwhile, it
@@ -266,6 +285,7 @@ func safe_since() -> float:
 
 ## Makes it safe for its Invincibility Time, as after a hit so many seconds ago.
 func be_safe(since := 0.0, is_loaded := false) -> void:
+	_is_safe_by_hit = false
 	if invincibility_time <= 0.0:
 		return
 	_show_again()

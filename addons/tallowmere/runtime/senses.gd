@@ -58,6 +58,8 @@ var _until_look := 0.0
 # For how many seconds its target has been. Below 0 when that has just fallen, and was given up for that: so many seconds are left in which
 # a chase finds it lost.
 var _out_of_sight := 0.0
+# Whether its target was one of those it looks for, unlike one that an ally told of. Who leaves that group hides.
+var _was_watched := false
 # A copy only looks. Noises and allies tell the character's own.
 var _is_copy := false
 
@@ -145,6 +147,7 @@ func hear(place: Variant) -> void:
 # ---- Dealing with somebody ----
 
 func _deal_with(who: Node) -> void:
+	_was_watched = who.is_in_group(watch_group) or who == target and _was_watched
 	target = who
 	last_known_position = who.get(&"global_position")
 	_out_of_sight = 0.0
@@ -221,7 +224,8 @@ func _look_around() -> Node:
 	if not is_inside_tree() or not (body is Node2D or body is Node3D):
 		return null
 	var seen: Node = null
-	if has_a_target() and _sees(body, target, sight_range):
+	var hides := _was_watched and has_a_target() and not target.is_in_group(watch_group)
+	if has_a_target() and not hides and _sees(body, target, sight_range):
 		seen = target
 		if target.is_in_group(watch_group):
 			return seen
@@ -252,7 +256,13 @@ func _sees(body: Node, other: Node, no_further_than: float) -> bool:
 		return false
 	# Who crouches has his face lower.
 	to = _above_feet(other, INF, eye_height) if body is Node3D else eyes_of(other, eye_height)
-	return line_is_clear(body, eyes_of(body, eye_height), to, other, blocked_by)
+	var from = eyes_of(body, eye_height)
+	# What hangs high on a wall, such as a camera, looks from where it is.
+	if body is Node3D and SCMachineBase.native_helper(&"room_of", [body]) is not AABB:
+		var foot = body.global_position + Vector3.UP * 0.1
+		if first_between(body, foot, foot + Vector3.DOWN * eye_height, blocked_by, _bodies_of(body)).is_empty():
+			from = body.global_position
+	return line_is_clear(body, from, to, other, blocked_by)
 
 
 # Players who die are hidden, and not freed, but the hunt is over all the same. Who is only hidden may sit in a car.

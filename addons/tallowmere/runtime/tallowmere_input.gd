@@ -130,7 +130,11 @@ static func _is_any_in(one: StringName, other: StringName) -> bool:
 	var action := action_for(one)
 	var other_action := action_for(other)
 	return not action.is_empty() and not other_action.is_empty() and InputMap.action_get_events(action).any(
-			func(event: InputEvent) -> bool: return Names.as_pressed(event).is_action(other_action))
+			func(event: InputEvent) -> bool:
+				# is_action takes both ways of a stick's axis for the same input.
+				if event is InputEventJoypadMotion:
+					return event.is_action_pressed(other_action)
+				return Names.as_pressed(event).is_action(other_action))
 
 
 # ---- Questions about names that are no input action ----

@@ -19,9 +19,16 @@ const WORN := "worn "
 
 # ---- Choosing ----
 
+# What was offered in this frame, without being noted: the three things to choose from, or the shelves of a shop.
+static var _offered: Array[SCItem] = []
+static var _offered_in := -1
+
+
 # Draws a rarity among those present, then any item of that rarity. The weights are those of common, uncommon, rare and
 # legendary items; 0 means never. Null when there is nothing to choose.
 static func pick(items: Array, weights: PackedFloat32Array, not_seen: bool, notes_it := true) -> SCItem:
+	if not notes_it:
+		items = _not_beside_itself(items, weights)
 	var by_rarity := {}
 	for item in items:
 		if item is SCItem and weights[item.rarity] > 0.0 and not (not_seen and _is_noted(SEEN, item)):
@@ -39,7 +46,19 @@ static func pick(items: Array, weights: PackedFloat32Array, not_seen: bool, note
 	var item: SCItem = by_rarity[chosen].pick_random()
 	if notes_it:
 		_note(SEEN, item)
+	else:
+		_offered.append(item)
 	return item
+
+
+# Those that weren't offered in this frame yet, or all of them if none is left.
+static func _not_beside_itself(items: Array, weights: PackedFloat32Array) -> Array:
+	var frame := Engine.get_process_frames()
+	if frame != _offered_in:
+		_offered_in = frame
+		_offered.clear()
+	var others := items.filter(func(item): return item is SCItem and weights[item.rarity] > 0.0 and item not in _offered)
+	return others if others else items
 
 
 # Whether it has been taken in this run.

@@ -15,6 +15,11 @@ static func player(machine: SCMachine) -> bool:
 	return ways and ways.all(_is_for_player) and not is_deed(machine) and _is_in_own_menu(machine)
 
 
+# Whether he has asked for what it does.
+static func has_wished(machine: SCMachine) -> bool:
+	return _ways_taken(machine).any(_is_for_player)
+
+
 # Whether a panel has come that he can't open again when it is shut, such as "You win!" or a shop between two waves.
 static func game(pause: Dictionary) -> bool:
 	var ways := _ways_taken(pause.machine)
@@ -71,12 +76,19 @@ static func _changes_game(action: SCMachineAction) -> bool:
 # The ways on which a machine has come to put in the panel that this one is in. It has paused the game as it began.
 static func _ways_to_makers(machine: SCMachine) -> Array:
 	var ways := []
+	makers(machine).map(func(maker): ways.append_array(_all_ways_to(maker[1], maker[0])))
+	return ways
+
+
+# Who puts in the panel that this machine is in: machines, each with the state in which it does.
+static func makers(machine: SCMachine) -> Array:
+	var found := []
 	var files := SceneMenus.brought_around(machine).map(func(panel): return panel.scene_file_path)
 	for other in SCMachine.machines_in_the_scene() if files else []:
 		for state in other.all_states():
 			if state.actions.any(func(action): return action is SCInstantiateAction and _file_of(action) in files):
-				ways += _all_ways_to(state, other)
-	return ways
+				found.append([other, state])
+	return found
 
 
 static func _file_of(action: SCInstantiateAction) -> String:

@@ -70,12 +70,23 @@ static func _touch(by: Variant, touched: Variant) -> void:
 	# Two players may touch it in one frame.
 	if loot.is_queued_for_deletion() or not by.is_in_group(&"player"):
 		return
+	# Who has fallen doesn't take back what he has just dropped.
+	if by.get_children().any(func(part: Node) -> bool: return part is SCHurtBox and part.is_beaten()):
+		# But he does once he is on his feet again, if he still stands on it.
+		loot.get_tree().create_timer(0.1, false, true).timeout.connect(_touch_still.bind(by, loot))
+		return
 	var tree := loot.get_tree()
 	var sound: AudioStream = loot.picked_up_sound
 	var is_taken := _take_item(loot, by) if loot.item else _take_gold(loot, by)
 	if is_taken and sound:
 		Buses.index_of(&"Effects")
 		Sounds.play_shot_sound(tree, sound, &"Effects")
+
+
+static func _touch_still(by: Variant, loot: Variant) -> void:
+	if (is_instance_valid(by) and is_instance_valid(loot) and loot.is_inside_tree()
+			and (loot.overlaps_area(by) if by is Area2D or by is Area3D else loot.overlaps_body(by))):
+		_touch(by, loot)
 
 
 static func _take_item(loot: Node, by: Node) -> bool:

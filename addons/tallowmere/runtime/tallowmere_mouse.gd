@@ -78,6 +78,10 @@ func _hear(event: InputEvent) -> void:
 		if not _is_of_stick(event):
 			_moved_since_frame += event.relative
 			_moved_since_physics += event.relative
+	elif event is InputEventScreenDrag:
+		if _touch_script().looks_beside_mouse(event.index):
+			_moved_since_frame += event.relative
+			_moved_since_physics += event.relative
 	elif event is InputEventKey:
 		_let_go_on_escape(event)
 	elif event is InputEventGesture:
@@ -94,9 +98,13 @@ func _hear(event: InputEvent) -> void:
 static func _is_of_stick(event: InputEventMouseMotion) -> bool:
 	if event.device != Presses.EMULATED:
 		return false
+	return _touch_script().is_mouse_for_stick() or _touch_script().is_mouse_pinching()
+
+
+static func _touch_script() -> Script:
 	if not _touch:
 		_touch = load("res://addons/tallowmere/runtime/tallowmere_touch.gd")
-	return _touch.is_mouse_for_stick()
+	return _touch
 
 
 # What scrolls under the pointer gets the wheel. A list that is at its end lets it through to the game, so it is asked here.

@@ -48,7 +48,7 @@ static func leave_out_what_is_done(about: Dictionary, state: SCMachineState) -> 
 
 
 static func is_of_panel(action: SCMachineAction) -> bool:
-	return (action is SCPauseGameAction or action is SCSetVisibleAction or action is SCGrabFocusAction or action is SCShowChoicesAction
+	return (action is SCPauseGameAction or action is SCInstantiateAction or action is SCSetVisibleAction or action is SCGrabFocusAction or action is SCShowChoicesAction
 			or action is SCEventOnSignalAction or action is SCEventOnInputAction or action is SCInputComboAction)
 
 

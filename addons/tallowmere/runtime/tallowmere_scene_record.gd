@@ -404,6 +404,13 @@ func _note_end() -> Dictionary:
 	for pause in SceneMenus.pauses():
 		if not _turning_back.has(pause.machine) and _is_left_from(pause) and not LedBy.game(pause):
 			_turning_back.append(pause.machine)
+	# Whoever has put in a panel that is shut then puts it in once more, or waits there no longer.
+	for pause in SceneMenus.pauses().filter(func(each): return _turning_back.has(each.machine)):
+		for maker in LedBy.makers(pause.machine).filter(func(each): return each[0].active_states().has(each[1])):
+			if LedBy.has_wished(maker[0]):
+				_turning_back.append(maker[0])
+			else:
+				_in_panel[maker[0]] = {"state": maker[1], "asked_by": maker[0]._core_asked_by()}
 	_look_for_menus()
 	var nodes := {}
 	for machine in _turning_back + _in_panel.keys():

@@ -328,16 +328,17 @@ static func leave(scene: Node) -> void:
 		Story.now.left_behind[scene.scene_file_path] = SceneRecord.of(scene)
 
 
-# The machines of the travellers, and of all that they have with them. What is in hand stays behind.
+# The machines of the travellers, and of all that they have with them. What is in hand stays behind, and so does what they have
+# taken from the scene.
 static func _travelling_in(scene: Node) -> Array:
 	var all := []
 	for body in CarryOver.travellers_in(scene):
 		all += ([body] + body.find_children("*", "SCMachine", true, false)).filter(func(machine):
-			return machine is SCMachine and not _is_in_hand_below(machine, body))
+			return machine is SCMachine and not _stays_behind(machine, body, scene))
 	return all
 
 
-static func _is_in_hand_below(node: Node, body: Node) -> bool:
-	while node != body and not SceneNodes.is_in_hand(node):
+static func _stays_behind(node: Node, body: Node, scene: Node) -> bool:
+	while node != body and not SceneNodes.is_in_hand(node) and not SceneNodes._has_taken(body, node, scene):
 		node = node.get_parent()
 	return node != body

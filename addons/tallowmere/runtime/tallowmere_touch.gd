@@ -56,6 +56,23 @@ static func is_mouse_for_stick() -> bool:
 	return is_instance_valid(_known) and _known._down.values().any(_steers_with_mouse)
 
 
+# Whether that finger pinches together with another one, and so isn't meant to turn the view.
+static func is_mouse_pinching() -> bool:
+	return is_instance_valid(_known) and _known._down.values().any(func(record: Dictionary) -> bool:
+		return record.has("has_pinched") and record.press != null and record.press.event.device == Presses.EMULATED)
+
+
+# The engine moves the mouse for one finger alone. While that one steers a stick, or has gone, the first of the others looks around.
+static func looks_beside_mouse(finger: int) -> bool:
+	if not is_instance_valid(_known):
+		return false
+	for other: int in _known._down:
+		var record: Dictionary = _known._down[other]
+		if other != MOUSE_FINGER and not record.has("only_steers") and not record.has("has_pinched"):
+			return other == finger and (record.press == null or record.press.event.device != Presses.EMULATED)
+	return false
+
+
 static func lifted(tree: SceneTree) -> Array:
 	var watcher := _watcher(tree)
 	return watcher._lifted_this_physics if Engine.is_in_physics_frame() else watcher._lifted_this_frame

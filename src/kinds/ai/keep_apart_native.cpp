@@ -8,6 +8,7 @@
 #include "kinds/action_shapes.h"
 #include "kinds/ai/keep_apart.h"
 #include "kinds/steering.h"
+#include "world/physics_queries.h"
 #include "world/bodies.h"
 #include "world/in_the_game.h"
 
@@ -108,6 +109,16 @@ CrowdGrid &grid_of(const StringName &group) {
 	return (*grids)[group];
 }
 
+/// Those who come one behind the other would stay in a row, and be pushed to and fro in it.
+Vector2 out_of_the_row(const Node *body, const Vector2 &push) {
+	constexpr float HAIR = 0.01f, ASIDE = 0.15f;
+	const Variant velocity = body->get(SC_NAME("velocity"));
+	const Vector3 speed = to_vector3(velocity);
+	const Vector2 way = velocity.get_type() == Variant::VECTOR3 ? Vector2(speed.x, speed.z) : Vector2(speed.x, speed.y);
+	const bool is_in_row = std::abs(way.normalized().cross(push.normalized())) < HAIR && !way.is_zero_approx();
+	return is_in_row ? push.rotated(body->get_index() % 2 == 0 ? ASIDE : -ASIDE) : push;
+}
+
 void nudge_body(Node *body, const Vector2 &push) {
 	if (Node2D *flat = Object::cast_to<Node2D>(body)) {
 		if (PhysicsBody2D *solid = Object::cast_to<PhysicsBody2D>(body)) {
@@ -156,8 +167,11 @@ struct KeepApart final : SCNativeAction {
 				push += (is_side_on ? Vector2(SIGN(way.x), 0) : way) * strength * (float)(1 - distance / space);
 			});
 		}
-		if (!push.is_zero_approx()) {
-			nudge_body(body, push);
+		const Variant aside = Object::cast_to<Node3D>(body)
+				? Variant(to_vector3(node_position(body)) + Vector3(push.x, 0, push.y))
+				: Variant(here + push);
+		if (!push.is_zero_approx() && !(falls && floor_ends_toward(body, aside, push.length()))) {
+			nudge_body(body, is_side_on ? push : out_of_the_row(body, push));
 		}
 		machine->move_character(body, falls, 0.0, delta);
 	}

@@ -51,8 +51,10 @@ struct Chase final : SCNativeAction {
 		const bool was_there = machine->memory<Arrival>(index).there;
 		const bool walks_beside = target && was_there &&
 				keeps_pace(ai_distance(body, node_position(target), stride.falls) - stop_within, stride);
-		const bool is_there =
-				target && (steer_toward(machine, body, node_position(target), stop_within, stride) || walks_beside);
+		const bool has_come = target &&
+				(steer_toward(machine, body, node_position(target), stop_within, stride) || walks_beside ||
+						bumps_into(body, target));
+		const bool is_there = has_come && !(stride.falls && is_on_another_floor(body, target, stop_within));
 		machine->memory<Arrival>(index).there = is_there;
 		if (is_there) {
 			look_toward(body, node_position(target), stride);

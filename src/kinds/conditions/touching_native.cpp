@@ -5,6 +5,7 @@
 #include "kinds/action_shapes.h"
 #include "kinds/conditions/touching.h"
 #include "sc_machine.h"
+#include "world/body_notes.h"
 #include "world/characters.h"
 #include "world/facing.h"
 #include "world/physics_queries.h"
@@ -225,7 +226,12 @@ bool check_touching(SCMachineBase *machine, Object *condition) {
 	if (!node->has_method(question)) {
 		return warn(SCTouchingCondition::SLIDES_NOWHERE);
 	}
-	const bool is_on = node->call(question).booleanize();
+	// Seen from above, he is moved as if he floated, and the engine takes all that he touches for a wall.
+	CharacterBody2D *flat = Object::cast_to<CharacterBody2D>(node);
+	const bool was_lent_floating = flat && flat->get_motion_mode() == CharacterBody2D::MOTION_MODE_GROUNDED &&
+			!is_seen_from_the_side(flat) && last_driven_frame(flat) >= 0 && flat->get_slide_collision_count() > 0;
+	const bool is_on = was_lent_floating ? first_on_side(flat, test, StringName()).get_type() != Variant::NIL
+										 : node->call(question).booleanize();
 	if (!store_in.is_empty()) {
 		store(machine, store_in, is_on ? what_it_is_on(node, test, group) : Variant());
 	}

@@ -115,7 +115,7 @@ struct Drag final : SCNativeAction {
 		memory.erase(asked_in());
 		const NodePath path = SC_SETTING(action, node_path);
 		Node *node = node_for_path(machine, path);
-		carry_on(machine, action, memory, node);
+		carry_on(machine, memory, node);
 		if (!node) {
 			// A variable for what the mouse is over holds nothing most of the time.
 			if (path != no_node()) {
@@ -178,10 +178,11 @@ private:
 		hold_still(node);
 	}
 
-	static void carry_on(SCMachineBase *machine, Object *action, Dictionary memory, Node *node) {
+	static void carry_on(SCMachineBase *machine, Dictionary memory, Node *node) {
 		const auto &last = carried_until_now;
+		// Also when the button is up again by now: then the next tick drops it, and tells.
 		if (node && last.node == node->get_instance_id() && last.machine == machine->get_instance_id() &&
-				last.frames == frames_now() && input_is_held(SC_SETTING(action, input_action))) {
+				last.frames == frames_now()) {
 			memory[height()] = last.height;
 			memory[offset()] = last.offset;
 			start_carrying(memory, node);

@@ -80,7 +80,9 @@ bool SCEventOnInputAction::_inside_check(SCMachineBase *m, int index) {
 	const Array bodies = area->call(SC_NAME("get_overlapping_bodies"));
 	for (int64_t i = 0; i < bodies.size(); i++) {
 		const Node *body = Object::cast_to<Node>(bodies[i].get_validated_object());
-		if (body && body->is_in_group(SC_NAME("player"))) {
+		// Who hides in a locker may have left that group. And a door always stands inside its own area.
+		if (body &&
+				(body->is_in_group(SC_NAME("player")) || (body == machine_target(m) && !body->is_ancestor_of(area)))) {
 			return true;
 		}
 	}

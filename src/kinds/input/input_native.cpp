@@ -30,6 +30,8 @@ struct Listening {
 	/// Whether the input was held as it was last looked at, and the idle frame of that.
 	bool was_held = false;
 	int64_t looked_in = 0;
+	/// Another press led to this state in the very frame of its own, which the state before had no time for.
+	bool came_along = false;
 
 	static constexpr bool OUTLASTS_SCENE = true;
 	static void each(auto &&field) {
@@ -56,6 +58,11 @@ struct EventOnInput final : SCNativeAction {
 		memory.let_go = input_strength(SC_SETTING(action, input_action)) <= 0;
 		if (!NodePath(SC_SETTING(action, only_while_inside)).is_empty()) {
 			action->call(SC_NAME("_notice_area"), machine);
+		}
+		if ((int64_t)SC_SETTING(action, when) == JUST_PRESSED && machine->is_inside_tree() && !is_between_frames()) {
+			const StringName name = SC_SETTING(action, input_action);
+			memory.came_along = machine->is_beside_another_press(name) && input_just_pressed(machine, name) &&
+					!machine->press_already_used(name);
 		}
 		if ((int64_t)SC_SETTING(action, when) == JUST_RELEASED && machine->is_inside_tree()) {
 			const StringName name = SC_SETTING(action, input_action);
@@ -97,7 +104,7 @@ struct EventOnInput final : SCNativeAction {
 
 		switch ((int64_t)SC_SETTING(action, when)) {
 			case JUST_PRESSED:
-				if (just_pressed && take_press(machine, name)) {
+				if ((std::exchange(memory.came_along, false) || just_pressed) && take_press(machine, name)) {
 					send(machine, action, index);
 				}
 				break;
@@ -235,16 +242,22 @@ struct InputCombo final : SCNativeAction {
 		if (step >= inputs.size() || (step > 0 && since > (double)SC_SETTING(action, within_seconds))) {
 			step = 0;
 		}
-		if (input_just_pressed(machine, inputs[step])) {
+		const int64_t first = step;
+		// Quick players press two of them in one frame. One press is still only one of them.
+		while (step < inputs.size() && input_just_pressed(machine, inputs[step]) &&
+				(step == first || !is_same_press(inputs[step], inputs[step - 1]))) {
 			step++;
 			since = 0;
-		} else if (step > 0 && is_broken(machine, inputs, inputs[step - 1])) {
+		}
+		if (step == first && step > 0 && is_broken(machine, inputs, inputs[step - 1])) {
 			// What breaks a combo may begin the next one.
 			step = input_just_pressed(machine, inputs[0]) ? 1 : 0;
 			since = 0;
 		}
 		if (step == inputs.size()) {
 			step = 0;
+			// The state which that leads to doesn't hear the last of them again.
+			machine->use_press(inputs.back());
 			send_for_player(machine, SC_SETTING(action, event_name));
 		}
 	}

@@ -96,19 +96,25 @@ struct Pinch final : SCNativeAction {
 			return;
 		}
 		Zoom &memory = machine->memory<Zoom>(index);
-		const double before = memory.zoom;
 		const double limits[] = {SC_SETTING(action, most_zoomed_out), SC_SETTING(action, most_zoomed_in)};
 		const auto [least, most] = std::minmax(limits[0], limits[1]);
-		const double turned = times_by_wheel(machine, SC_SETTING(action, wheel_step));
+		const double times =
+				times_by_wheel(machine, SC_SETTING(action, wheel_step)) * times_by_fingers(machine, memory);
+		Node *camera = node_for_path(machine, SC_SETTING(action, camera_path));
+		if (times != 1 && SC_SETTING(action, zoom_the_camera)) {
+			// A button may have led back to the whole map meanwhile.
+			const double seen = remember_first_view(camera, memory);
+			memory.zoom = seen > 0 ? seen : memory.zoom;
+		}
+		const double before = memory.zoom;
 		// Nothing grows out of nothing, so it never gets that small.
-		const double zoom =
-				std::max(std::clamp(before * times_by_fingers(machine, memory) * turned, least, most), LEAST);
+		const double zoom = std::max(std::clamp(before * times, least, most), LEAST);
 		memory.zoom = zoom;
 		if (Math::is_equal_approx(zoom, before)) {
 			return;
 		}
 		if (SC_SETTING(action, zoom_the_camera)) {
-			show(node_for_path(machine, SC_SETTING(action, camera_path)), memory.start, zoom);
+			show(camera, memory.start, zoom);
 		}
 		store(machine, SC_SETTING(action, store_zoom_in), zoom);
 	}

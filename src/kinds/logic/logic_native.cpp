@@ -44,8 +44,10 @@ struct Check final : SCAskingAction {
 				runs_every_frame(action) && machine->previous_state().is_valid() && is_about_what_was_done(condition);
 		machine->memory<LastAnswer>(index).leads_on_from =
 				waits ? Engine::get_singleton()->get_physics_frames() + TICKS_TO_ACT : 0;
-		// Who is near is noted at once, for those who aim at him.
-		if (!waits || Object::cast_to<SCDistanceCondition>(condition)) {
+		// Who is near is noted at once, for those who aim at him, and who is inside for those who ask the variable.
+		const auto *touch = Object::cast_to<SCTouchingCondition>(condition);
+		if (!waits || Object::cast_to<SCDistanceCondition>(condition) ||
+				(touch && touch->get_test() == SCTouchingCondition::TOUCHING)) {
 			SCAskingAction::enter(machine, action, index);
 		}
 		if (!waits && runs_every_frame(action)) {

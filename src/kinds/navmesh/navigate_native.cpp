@@ -1,4 +1,5 @@
 // What Navigate To and Get Navigation Point do while a machine runs.
+#include <limits>
 #include "common/own_memory.h"
 #include "common/twins.h"
 #include "kinds/action_shapes.h"
@@ -128,7 +129,8 @@ struct NavigateTo final : SCNativeAction {
 				return;
 			}
 		}
-		const double way_left = ai_distance(body, place, stride.falls);
+		const double way_left = leads_to_another_floor(body, place, 0, stride) ? std::numeric_limits<double>::infinity()
+																			   : ai_distance(body, place, stride.falls);
 		if (!journey.arrived && leans_on(body, live_node(goal))) {
 			constexpr double SOME_ROOM = 1.1;
 			journey.nearest = SOME_ROOM * way_left;

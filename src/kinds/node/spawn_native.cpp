@@ -16,6 +16,7 @@
 #include "world/new_nodes.h"
 #include "world/parent_space.h"
 
+#include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
@@ -62,6 +63,8 @@ struct NewNode : SCSceneCopies {
 	Vector2 look;
 	/// Whether who stands there has himself been turned to the left.
 	bool is_sent_left = false;
+	/// The control at which another one appears, such as the deck of a card.
+	std::optional<Vector2> deck;
 	Vector3 surface;
 	StringName store_in;
 	/// Known as the warning comes.
@@ -95,7 +98,7 @@ private:
 		// A warning of the other world has no place for this one.
 		const bool was_announced = announced_place.get_type() == (deep ? Variant::TRANSFORM3D : Variant::TRANSFORM2D);
 		const Variant &where = was_announced ? announced_place : place;
-		put_new_node(node, home, where);
+		put_new_node(node, home, deck && Object::cast_to<Control>(node) ? Variant(*deck) : where);
 		if (Node *maker = node_of(set_up_by)) {
 			node->set_meta(SC_NAME("_tallowmere_set_up_by"), maker);
 		}
@@ -302,6 +305,9 @@ private:
 					warn(SCInstantiateAction::NO_PLACE);
 				}
 				r_new.stand_at(chosen, offset);
+				if (const Control *control = Object::cast_to<Control>(chosen); control && control->is_inside_tree()) {
+					r_new.deck = control->get_global_position() + to_vector2(offset);
+				}
 				return true;
 			}
 			case SCInstantiateAction::SOMEWHERE_INSIDE:

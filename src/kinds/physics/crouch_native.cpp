@@ -114,6 +114,9 @@ void stand_up(Posture &posture) {
 /// It starts a little above the floor: a lift that rises is ahead of who stands on it, and would be in the way.
 bool has_room_above(const Posture &posture, Node *body) {
 	bool room = true;
+	if (posture.lost == 0) {
+		return room;
+	}
 	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
 		SCVectorOf<std::remove_pointer_t<decltype(character)>> lost;
 		lost.y = (float)posture.lost;
@@ -135,7 +138,11 @@ struct Crouch final : SCNativeAction {
 		const double wanted = std::max(0.01,
 				number_or_variable(
 						machine, SC_SETTING(action, crouched_height), SC_SETTING(action, crouched_height_variable)));
+		// Who can't get any shorter has to get out of the state all the same.
 		const auto warn = [&](int which, Node *node, double standing = 0, double asked = 0) {
+			Posture &posture = machine->memory<Posture>(index);
+			posture.body = id_of(body);
+			posture.crouched = true;
 			action->call(SC_NAME("_warn_crouch"), machine, index, which, node, standing, asked);
 		};
 		if (!shape_node) {

@@ -205,6 +205,12 @@ bool walks_into_the_picture(const Object *action, const Vector3 &way) {
 	return (int64_t)SC_SETTING(action, heading) == SCMoveCharacterAction::A_DIRECTION && std::abs(way.z) > CLEARLY;
 }
 
+Node *somebody_to_come_to(SCMachineBase *machine, Object *action) {
+	return (int64_t)SC_SETTING(action, heading) == SCMoveCharacterAction::TOWARD_A_NODE
+			? picked_node(machine, SC_SETTING(action, toward_variable), SC_SETTING(action, toward_path))
+			: nullptr;
+}
+
 template <typename Body>
 void walk(SCMachineBase *machine, Object *action, int index, Body *body, double delta) {
 	constexpr bool IS_FLAT = std::is_same_v<Body, CharacterBody2D>;
@@ -240,9 +246,12 @@ void walk(SCMachineBase *machine, Object *action, int index, Body *body, double 
 	walked_arcs.of(body->get_instance_id()) = arc;
 
 	// The event comes last: it can do anything to the body, the machine and the shared settings.
-	const StringName arrived_event = course.is_there ? (StringName)SC_SETTING(action, arrived_event) : StringName();
+	const StringName arrived_event = SC_SETTING(action, arrived_event);
+	Node *somebody = somebody_to_come_to(machine, action);
 	machine->move_character(body, falls, arc.gravity_for(body, gravity), delta, arc.fastest_fall);
-	if (course.is_there && !std::exchange(machine->memory<Arrival>(index).arrived, true)) {
+	const bool is_there = (course.is_there || bumps_into(body, somebody)) &&
+			!(falls && is_on_another_floor(body, somebody, SC_SETTING(action, stop_within)));
+	if (is_there && !std::exchange(machine->memory<Arrival>(index).arrived, true)) {
 		machine->send_event(arrived_event);
 	}
 }

@@ -90,12 +90,21 @@ struct Journey {
 	void go_on(double step, double length, int64_t going) {
 		has_arrived = has_jumped = false;
 		along += backwards ? -step : step;
-		if (along < length) {
-			if (backwards && along <= 0) {
+		// With a speed below zero, it goes back over the start, too.
+		if (along < 0 || (backwards && along <= 0)) {
+			if (going == SCFollowPathAction::LOOP && !backwards) {
+				along = length + std::fmod(along, length);
+				has_jumped = true;
+			} else if (going == SCFollowPathAction::PING_PONG || backwards) {
 				along = std::min(-along, length);
-				backwards = false;
+				backwards = step < 0;
 				has_arrived = true;
+			} else {
+				along = 0;
 			}
+			return;
+		}
+		if (along < length) {
 			return;
 		}
 		has_arrived = true;
@@ -106,7 +115,7 @@ struct Journey {
 			has_jumped = true;
 		} else if (going == SCFollowPathAction::PING_PONG) {
 			along = std::max(length - (along - length), 0.0);
-			backwards = true;
+			backwards = step > 0;
 		}
 	}
 };

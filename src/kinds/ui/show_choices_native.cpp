@@ -99,7 +99,8 @@ struct ShowChoices final : SCNativeAction {
 			return;
 		}
 		warn_of_paused_box(machine, action, index, node_of(box_id));
-		offer(machine, action, index, box_id, answers, list_variable.is_empty());
+		offer(machine, action, machine->slot(index), machine->finisher(index), box_id, answers,
+				list_variable.is_empty());
 	}
 
 	void exit(SCMachineBase *machine, Object *action, int index) override {
@@ -140,27 +141,30 @@ private:
 		}
 	}
 
-	static void offer(SCMachineBase *machine, Object *action, int index, uint64_t box_id, const Array &answers,
-			bool has_placeholders) {
+	static void offer(SCMachineBase *machine, Object *action, Dictionary memory, const Callable &finish,
+			uint64_t box_id, const Array &answers, bool has_placeholders) {
 		const String row_words = SC_SETTING(action, row_button);
 		const bool wraps = Object::cast_to<VBoxContainer>(node_of(box_id));
 		TypedArray<Button> buttons;
-		Dictionary memory = machine->slot(index);
 		memory[SC_NAME("buttons")] = buttons;
 		memory.erase(SC_NAME("left"));
 		memory.erase(SC_NAME("over"));
 		for (int i = 0; i < answers.size(); i++) {
 			Node *box = node_of(box_id);
-			if (!box || !machine->still_here()) {
+			if (!box || memory.get(SC_NAME("left"), false)) {
 				return;
 			}
-			const String words = answers[i].stringify();
-			Button *button = new_button(machine, action, index, i, false);
+			const String words = text_of(answers[i]);
+			Button *button = new_button(machine, action, memory, finish, i, false);
 			button->set_name(vformat("Choice%d", i + 1));
 			button->set_text(has_placeholders ? fill_in_translated(words, machine, box, box) : words);
 			if (wraps) {
 				// The tree says how wide the words are.
 				button->connect(SC_NAME("ready"), when_called(button, "Show Choices: wrap the words", wrap_answer),
+						Object::CONNECT_ONE_SHOT);
+			}
+			if (i == 0) {
+				button->connect(SC_NAME("tree_exited"), when_taken_out(machine, action, memory, finish, box_id),
 						Object::CONNECT_ONE_SHOT);
 			}
 			buttons.push_back(button);
@@ -173,7 +177,7 @@ private:
 			row->set_meta(row_mark(), true);
 			button->set_h_size_flags(Control::SIZE_EXPAND_FILL);
 			row->add_child(button);
-			Button *small = new_button(machine, action, index, i, true);
+			Button *small = new_button(machine, action, memory, finish, i, true);
 			small->set_name("RowButton");
 			small->set_text(row_words);
 			row->add_child(small);
@@ -188,17 +192,70 @@ private:
 		}
 	}
 
-	static Button *new_button(SCMachineBase *machine, Object *action, int index, int answer, bool is_row_button) {
+	/// Another machine may want the box for its own answers. These come back once the box is free again.
+	static Callable when_taken_out(
+			SCMachineBase *machine, Object *action, const Dictionary &memory, const Callable &finish, uint64_t box_id) {
+		// Its answers are there by the end of the frame. A game may also throw out whatever comes.
+		const auto look = [=, memory = Dictionary(memory)](SCMachineBase *hearing, Object *heard) mutable {
+			Node *box = node_of(box_id);
+			if (box && box->is_inside_tree() && !memory.get(SC_NAME("over"), false) && holds_answers(box)) {
+				memory[SC_NAME("over")] = true;
+				wait_for_box(hearing, heard, memory, finish, box);
+			}
+		};
+		const Callable at_the_end = when_heard(machine, action, "Show Choices: taken out", look);
+		return when_heard(machine, action, "Show Choices: a button goes",
+				[at_the_end](SCMachineBase *, Object *) { at_the_end.call_deferred(); });
+	}
+
+	static void wait_for_box(
+			SCMachineBase *machine, Object *action, const Dictionary &memory, const Callable &finish, Node *box) {
+		box->connect(SC_NAME("child_exiting_tree"),
+				when_heard(machine, action, "Show Choices: the box is free",
+						[=, memory = Dictionary(memory), box_id = id_of(box)](
+								SCMachineBase *hearing, Object *heard, const Variant &) mutable {
+							Node *freed = node_of(box_id);
+							if (!freed || !freed->is_inside_tree() || memory.get(SC_NAME("left"), false)) {
+								return;
+							}
+							if (holds_answers(freed)) {
+								wait_for_box(hearing, heard, memory, finish, freed);
+								return;
+							}
+							const StringName from = SC_SETTING(heard, list_variable);
+							const Variant listed =
+									from.is_empty() ? SC_SETTING(heard, choices) : hearing->get_value(from);
+							const Array answers = listed.get_type() == Variant::ARRAY ? Array(listed) : Array();
+							if (answers.is_empty()) {
+								finish.call();
+							} else {
+								offer(hearing, heard, memory, finish, box_id, answers, from.is_empty());
+							}
+						}),
+				Object::CONNECT_ONE_SHOT | Object::CONNECT_DEFERRED);
+	}
+
+	static bool holds_answers(const Node *box) {
+		for (const Variant &child : Array(box->get_children())) {
+			const Node *node = live_node(child);
+			if (node && !node->is_queued_for_deletion() &&
+					(Object::cast_to<BaseButton>(node) || node->has_meta(row_mark()))) {
+				return true;
+			}
+		}
+		return false;
+	}
+
+	static Button *new_button(SCMachineBase *machine, Object *action, const Dictionary &memory, const Callable &finish,
+			int answer, bool is_row_button) {
 		Button *button = memnew(Button);
 		button->connect(SC_NAME("pressed"),
-				when_heard(machine, action, "Show Choices",
-						[=, finish = machine->finisher(index), memory = machine->slot(index)](
-								SCMachineBase *hearing, Object *heard) {
-							if (!memory.get(SC_NAME("over"), false)) {
-								pick(hearing, heard, memory, answer, is_row_button);
-								finish.call();
-							}
-						}));
+				when_heard(machine, action, "Show Choices", [=](SCMachineBase *hearing, Object *heard) {
+					if (!memory.get(SC_NAME("over"), false)) {
+						pick(hearing, heard, memory, answer, is_row_button);
+						finish.call();
+					}
+				}));
 		return button;
 	}
 };
