@@ -124,7 +124,8 @@ static constexpr SCDoc core_docs[] = {
 				"hide them until the scene is left. Once the last one is destroyed, the journey is over. What comes "
 				"along counts before Starting Values. Everybody begins the next scene in their first state, and what "
 				"they hold with Carry stays behind, so put it down before, or note it in a variable. Whoever has no "
-				"health left has it back there as it starts, companions too."},
+				"health left has it back there as it starts, companions too. Tick this as well for what shows the "
+				"player's things, such as a bar with what is in the bag."},
 		{"SCMachineTemplate", "description", "What this machine does."},
 		{"SCMachineTemplate", "display_name", "What this template is called, for whoever reads it."},
 		{"SCMachineTemplate", "events",
@@ -136,7 +137,7 @@ static constexpr SCDoc core_docs[] = {
 				"states lead round in a circle with nothing to wait for, and stops with a message naming the state. "
 				"Each event arriving from outside starts a fresh count, so a hundred kills in one frame are not a "
 				"circle. Fifty is plenty for any template. Raise it only for one that really does pass through that "
-				"many states in one go."},
+				"many states in one go, such as one that draws a card again until it fits."},
 		{"SCMachineTemplate", "notes",
 				"Notes and groups drawn behind the states in the graph. They change nothing about how the machine "
 				"runs. They are there for whoever reads it next."},

@@ -1,6 +1,6 @@
 ## What hurts by touching: put it below a character that strikes, or below whatever hurts by itself, as spikes do. While it
-## is on, it hurts every Hurt Box that it reaches, also when its character is beaten. Where an enemy dies with an animation,
-## let the state that DIED leads to begin with Enable Node, which switches it off.
+## is on, it hurts every Hurt Box that it reaches, also through a thin wall, and when its character is beaten. Where an enemy
+## dies with an animation, let the state that DIED leads to begin with Enable Node, which switches it off.
 class_name SCHitBox
 extends Node
 

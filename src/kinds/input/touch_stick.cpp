@@ -10,7 +10,8 @@ void SCVirtualJoystickAction::_bind_methods() {
 			 "Move Character can walk a character with it. The stick is drawn where the thumb comes down and goes when "
 			 "it lifts. To walk with the keys as well, put Get Input Vector above it in the same state, storing into "
 			 "the same variable. The thumb has its way while it is down. It carries on for as long as the state is "
-			 "active, and does not hold the state up.");
+			 "active, and does not hold the state up. For buttons beside it, take a TouchScreenButton: the engine's "
+			 "other buttons hear one finger alone.");
 	setting<&K::area>(choices<K::Area>({{"LEFT_HALF", "Left Half"}, {"RIGHT_HALF", "Right Half"},
 							  {"WHOLE_SCREEN", "Whole Screen"}}),
 			"The part of the screen a thumb has to come down in to use this stick.");

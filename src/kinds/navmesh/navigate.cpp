@@ -14,7 +14,8 @@ void SCNavigateToAction::_bind_methods() {
 			 "outline round it), select the region, and press Bake above the view, again after moving a wall. Move "
 			 "Character walks in a straight line and knows nothing about walls. This asks the agent for the next "
 			 "corner of the path and walks towards that. Of a crowd that goes to one place, only the first gets there. "
-			 "Raise Target Desired Distance on their agents until all have room within it.");
+			 "Raise Target Desired Distance on their agents until all have room within it. On stairs, set its Path "
+			 "Desired Distance to 0.5.");
 	setting<&K::body_path>("The body to move. Leave empty for Self, the node this Machine works on.");
 	setting<&K::agent_path>("The navigation agent to ask. Empty looks for one under the body.");
 	setting<&K::to>(anything(Variant::VECTOR3), "Where to go. Two numbers in a 2D game, three in a 3D one.");

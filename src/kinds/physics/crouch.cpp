@@ -8,7 +8,7 @@ void SCCrouchAction::_bind_methods() {
 			 "shape changes, not only the picture, and the feet stay where they are. It watches the space overhead and "
 			 "sends one event when there is room to stand up and another when there is not, so a template normally "
 			 "leaves the crouch on Room Above. It works on a CharacterBody2D or a CharacterBody3D with a collision "
-			 "shape under it.");
+			 "shape under it. In first person, lower the camera as well, with Move To.");
 	setting<&K::body_path>("The character body to shorten. Leave empty for Self, the node this Machine works on.");
 	setting<&K::shape_path>("The collision shape to shorten. Leave empty for the first one under the body.");
 	setting<&K::crouched_height>(range("0.01,100,0.01,or_greater,hide_slider"),

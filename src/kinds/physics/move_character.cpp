@@ -13,10 +13,11 @@ void SCMoveCharacterAction::_bind_methods() {
 			"to be seen. It works on a CharacterBody2D or a CharacterBody3D. In a game that is seen from above, turn "
 			"off Falls, or the character drops out of the picture. On a ladder, turn it off, too; in 3D, up and down "
 			"climb there with Side On under Space. To push crates, add three actions on Every Frame: Get Last "
-			"Collision; Vector, which scales the way that the crate's side faces by a number below zero; and Apply "
-			"Force, with Force under Kind, which pushes what was found with that. A camera that your own script moves "
-			"has to move in _physics_process, with Physics Interpolation > Mode set to On, or the character trembles "
-			"on fast screens.");
+			"Collision; Vector, which scales the way that the crate's side faces by a number below zero, into a "
+			"variable of its own; and Apply Force, with Force under Kind, which pushes what was found with that. Put "
+			"balls and crates on a layer that is not among the Floor Layers under Moving Platform, or whoever steps on "
+			"one is carried off by it. A camera that your own script moves has to move in _physics_process, with "
+			"Physics Interpolation > Mode set to On, or the character trembles on fast screens.");
 	setting<&K::body_path>("The character body to move. Leave empty for Self, the node this Machine works on.");
 	setting<&K::heading>(choices<K::Heading>({{"A_DIRECTION", "A Direction"}, {"TOWARD_A_NODE", "Toward A Node"},
 								 {"TOWARD_A_PLACE", "Toward A Place"}, {"A_VELOCITY", "A Velocity"}}),

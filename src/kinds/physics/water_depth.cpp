@@ -10,7 +10,8 @@ void SCGetWaterDepthAction::_bind_methods() {
 			 "diver is. Works in 2D, in pixels, and in 3D, in metres. Water is an Area2D or an Area3D, as In Water "
 			 "finds it. A Terrain's lake or sea is already water, and so is any Area you put in the group water. Set "
 			 "Run Mode to Every Frame to keep the variable up to date while someone moves about. For a raft that a "
-			 "steady Apply Force lifts by its depth, tick Physics Tick on the machine, or it rocks ever wilder.");
+			 "steady Apply Force lifts by its depth, tick Physics Tick on the machine, or it rocks ever wilder. Lock "
+			 "its Angular X and Z, or it turns over when somebody stands at its edge.");
 	setting<&K::node_path>("Who to measure. Leave empty for Self, the node this Machine works on.");
 	setting<&K::water_path>(
 			"The water to measure in, an Area2D or an Area3D, or a Terrain with a lake or sea. Leave empty for any "

@@ -35,7 +35,8 @@ void SCPauseGameAction::_bind_methods() {
 			"a pause menu.");
 	setting<&K::keep_running_path>(
 			"The pause menu, or anything else that must keep working while the game is paused. Its buttons can still "
-			"be pressed, and everything inside it keeps moving. Leave empty to keep only this machine running. While "
+			"be pressed, and everything inside it keeps moving. For a shop, pick the whole screen, with the coins that "
+			"it shows. Leave empty to keep only this machine running. While "
 			"Fade Screen has covered the screen, a menu is only seen on a CanvasLayer with a Layer above 128.")
 			.shown_if([](const K &k) { return k.what != RESUME; });
 

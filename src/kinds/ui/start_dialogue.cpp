@@ -9,7 +9,9 @@ void SCStartDialogueAction::_bind_methods() {
 			 "answers as buttons, until it ends. The state waits until then, so a transition on FINISHED, or on "
 			 "Finished Event, goes on afterwards. Make a dialogue file with Create New > Resource > SCDialogue in the "
 			 "FileSystem dock, and its Lines are written in the Inspector. An answer's check, event and variable "
-			 "change are asked, sent and made on this machine, using its own variables and the game's global ones.");
+			 "change are asked, sent and made on this machine, using its own variables and the game's global ones. To "
+			 "count answers, let each send an event, and give this state two Sub States: one that waits for the event, "
+			 "and one that adds to the number and leads back. The talk then goes on with Finished Event.");
 	setting<&K::conversation>(resource("SCDialogue"), "The dialogue to play.");
 	setting<&K::box_path>("The Dialogue Box to show it in. Leave empty for the one in the scene.");
 	setting<&K::finished_event>("Sent when the dialogue ends. Empty sends nothing, and the state still completes.");

@@ -22,7 +22,8 @@ void SCSetTextAction::_bind_methods() {
 	setting<&K::node_path>(
 			with_words(), "The node whose text changes. Leave empty for Self, the node this Machine works on.");
 	setting<&K::text>(multiline(),
-			"The words. Write {name} anywhere to drop a variable's value in, and {target} for the node's name.");
+			"The words. Write {name} anywhere to drop a variable's value in, and {target} for the name of the node "
+			"that is written on, whatever variables there are.");
 	setting<&K::text_variable>("Read the whole text from this variable instead, ignoring the box above.");
 	setting<&K::reveal_seconds>(SC::seconds(),
 			"Show the words a letter at a time over this many seconds, as a character speaking. Zero shows them at "
