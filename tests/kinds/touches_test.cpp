@@ -380,6 +380,20 @@ TEST_F(TouchesTest, ATriggerHearsWhoComesUntilItsStateEnds) {
 	EXPECT_EQ(visit(), Words({"start", came}));
 }
 
+TEST_F(TouchesTest, WhoIsInsideIsKnownAsAStateBegins) {
+	Area2D *spring = solid<Area2D>("Spring", Vector2(), rectangle(40, 40));
+	CharacterBody2D *player = solid<CharacterBody2D>("Player", Vector2(), circle(5));
+	player->add_to_group("player");
+	const Ref<Resource> looks = check(touching({{"test", 0}, {"only_group", "player"}, {"store_touching_in", "who"}}));
+	play_states(Array::make(state("Waiting", Array(), Array::make(transition("go", "Springing"))),
+						state("Springing", Array::make(looks), Array::make(transition("yes", "Waiting")))),
+			{{"who", Variant()}}, spring);
+	run(0.1);
+	machine->call("send_event", "go");
+	EXPECT_EQ(value("who"), Variant(player)) << "others in that state throw him up";
+	EXPECT_EQ(machine->get("current_state").stringify(), "Springing") << "there is time to walk away";
+}
+
 TEST_F(TouchesTest, WhoReachesFourCoinsAtOnceIsPaidForFourAndLeavesNone) {
 	CharacterBody2D *hero = solid<CharacterBody2D>("Hero", Vector2(500, 0), circle(20));
 	hero->set_collision_layer(0);
