@@ -12,7 +12,9 @@
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/window.hpp>
 
+#include <map>
 #include <optional>
+#include <utility>
 
 using namespace godot;
 
@@ -87,8 +89,12 @@ inline void read_choices_again() {
 			->set("_is_read", false);
 }
 
+/// Where each finger was last.
+inline std::map<int, Vector2> finger_places;
+
 /// A finger comes down on the screen or lifts.
 inline void finger(int p_finger, const Vector2 &p_place, bool p_down) {
+	finger_places[p_finger] = p_place;
 	const auto event = new_event<InputEventScreenTouch>();
 	event->set_index(p_finger);
 	event->set_position(p_place);
@@ -99,6 +105,7 @@ inline void finger_to(int p_finger, const Vector2 &p_place) {
 	const auto event = new_event<InputEventScreenDrag>();
 	event->set_index(p_finger);
 	event->set_position(p_place);
+	event->set_relative(p_place - std::exchange(finger_places[p_finger], p_place));
 	happens(event);
 }
 

@@ -3,6 +3,7 @@
 
 #include "common/addon_script.h"
 #include "common/names.h"
+#include "world/frames_since.h"
 #include "world/input.h"
 #include "world/mouse_owner.h"
 
@@ -10,8 +11,17 @@
 
 // ---- Movement ----
 
+/// The frames in which somebody last asked.
+static Vector2i looked_in(-2, -2);
+
 Vector2 mouse_moved(const Node *asking) {
+	looked_in = frames_now();
 	return asking->is_inside_tree() ? (Vector2)mouse_script.call(SC_NAME("moved"), asking->get_tree()) : Vector2();
+}
+
+bool is_looked_around_with_mouse() {
+	const Vector2i ago = frames_now() - looked_in;
+	return ago.x <= 1 || ago.y <= 1;
 }
 
 double wheel_turned(const Node *asking) {

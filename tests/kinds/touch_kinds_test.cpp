@@ -18,7 +18,8 @@ namespace {
 class TouchKindsTest : public WithBodies<KindStage> {
 protected:
 	static constexpr const char *COUNT = "SCTouchCountAction", *PINCH = "SCPinchAction",
-								*GESTURE = "SCTouchGestureAction", *STICK = "SCVirtualJoystickAction";
+								*GESTURE = "SCTouchGestureAction", *STICK = "SCVirtualJoystickAction",
+								*LOOK = "SCMouseMotionAction";
 	const Settings every_gesture = {{"tap_event", "tap"}, {"double_tap_event", "double"}, {"long_press_event", "long"},
 			{"swipe_left_event", "left"}, {"swipe_right_event", "right"}, {"swipe_up_event", "up"},
 			{"swipe_down_event", "down"}};
@@ -276,6 +277,13 @@ TEST_F(TouchKindsTest, TwoFingersZoom) {
 	}
 	run(0.1);
 	EXPECT_NEAR(camera->get_zoom().x, 6 / 1.331, 0.001);
+
+	// A button leads back to the whole map.
+	camera->set_zoom(Vector2(2, 2));
+	mouse_button(root, true, MOUSE_BUTTON_WHEEL_UP);
+	mouse_button(root, false, MOUSE_BUTTON_WHEEL_UP);
+	run(0.1);
+	EXPECT_NEAR(camera->get_zoom().x, 2.2, 0.001) << "it goes on from what is seen";
 }
 
 TEST_F(TouchKindsTest, FingersThatZoomMakeNoGestures) {
@@ -313,7 +321,10 @@ TEST_F(TouchKindsTest, ThumbsThatSteerPinchNothing) {
 		double seconds_between;
 		float zoom;
 	} cases[] = {{Array::make(stick(0), stick(1)), 0, 1}, {Array::make(stick(0)), 0, 4 / 3.0f}, {Array(), 0, 4 / 3.0f},
-			{Array::make(stick(0)), 0.5, 1}, {Array(), 0.5, 4 / 3.0f}};
+			{Array::make(stick(0)), 0.5, 1}, {Array(), 0.5, 4 / 3.0f},
+			// The other one looks around.
+			{Array::make(stick(0), make(LOOK)), 0, 1}, {Array::make(stick(1), make(LOOK)), 0.5, 1},
+			{Array::make(make(LOOK)), 0, 4 / 3.0f}};
 	for (const auto &[sticks, seconds_between, zoom] : cases) {
 		Camera2D *camera = add<Camera2D>("Camera");
 		Array actions = Array::make(make(PINCH));
@@ -484,6 +495,35 @@ TEST_F(TouchKindsTest, TheDirectionStaysUntilTheThumbLifts) {
 		EXPECT_EQ(value("move"), Variant(Vector2())) << leaves;
 		finger(0, Vector2(100, 100), false);
 		memdelete(machine);
+	}
+}
+
+TEST_F(TouchKindsTest, OneThumbWalksAndTheOtherLooks) {
+	play(Array::make(make(STICK), make(PINCH, {{"zoom_the_camera", false}}), make(LOOK)),
+			{{"move", Vector2()}, {"motion", Vector2()}});
+	const float right = root->get_visible_rect().size.x;
+	const Vector2 way(20, 10);
+	const auto seen = [&](std::initializer_list<int> p_fingers) {
+		for (const int each : p_fingers) {
+			finger_to(each, finger_places[each] + way);
+		}
+		run(FRAME);
+		return value("motion");
+	};
+	finger(0, Vector2(100, 300), true);
+	run(FRAME);
+	EXPECT_EQ(seen({0}), Variant(Vector2())) << "it steers";
+	finger(1, Vector2(right - 300, 300), true);
+	EXPECT_EQ(seen({0, 1}), Variant(way));
+	finger(0, Vector2(), false);
+	EXPECT_EQ(seen({1}), Variant(way)) << "the first has gone";
+	finger(2, Vector2(right - 200, 300), true);
+	EXPECT_EQ(seen({2, 1}), Variant(way)) << "one of them is enough";
+	finger_to(2, Vector2(right - 100, 300));
+	run(FRAME);
+	EXPECT_EQ(seen({1, 2}), Variant(Vector2())) << "they pinch";
+	for (const int each : {1, 2}) {
+		finger(each, Vector2(), false);
 	}
 }
 

@@ -7,6 +7,7 @@ extends Node
 const Root := preload("tallowmere_root.gd")
 const Presses := preload("tallowmere_presses.gd")
 
+const ALL_LAYERS := 0xFFFFFFFF
 const WHEEL := [MOUSE_BUTTON_WHEEL_UP, MOUSE_BUTTON_WHEEL_DOWN, MOUSE_BUTTON_WHEEL_LEFT, MOUSE_BUTTON_WHEEL_RIGHT]
 
 static var _known: Node
@@ -72,14 +73,10 @@ func _begin_physics() -> void:
 
 
 func _hear(event: InputEvent) -> void:
-	if Input.mouse_mode == Input.MOUSE_MODE_CAPTURED:
+	if _freed_by_escape and Input.mouse_mode == Input.MOUSE_MODE_CAPTURED:
 		_freed_by_escape = false
-	if event is InputEventMouseMotion:
-		if not _is_of_stick(event):
-			_moved_since_frame += event.relative
-			_moved_since_physics += event.relative
-	elif event is InputEventScreenDrag:
-		if _touch_script().looks_beside_mouse(event.index):
+	if event is InputEventMouseMotion or event is InputEventScreenDrag:
+		if _looks_around(event):
 			_moved_since_frame += event.relative
 			_moved_since_physics += event.relative
 	elif event is InputEventKey:
@@ -94,11 +91,13 @@ func _hear(event: InputEvent) -> void:
 		_input(event)
 
 
-# The thumb that steers a stick on the screen moves the mouse, too, and isn't meant to.
-static func _is_of_stick(event: InputEventMouseMotion) -> bool:
+# The engine moves the mouse for the first finger alone, also while that steers a stick and another one is to look around. So
+# once somebody keeps the fingers, they count by themselves, and that mouse doesn't.
+static func _looks_around(event: InputEvent) -> bool:
+	var is_finger := event is InputEventScreenDrag
 	if event.device != Presses.EMULATED:
-		return false
-	return _touch_script().is_mouse_for_stick() or _touch_script().is_mouse_pinching()
+		return not is_finger or _touch_script().looks_around(event.index)
+	return not is_finger and not _touch_script().is_listening()
 
 
 static func _touch_script() -> Script:
@@ -238,7 +237,7 @@ static func is_over(node: Node, place: Variant = null) -> bool:
 static func _is_over_2d(node: Node, spot: Vector2) -> bool:
 	if not node is CanvasItem:
 		return false
-	for hit in _hits_2d(node, spot, 0xFFFFFFFF):
+	for hit in _hits_2d(node, spot, ALL_LAYERS):
 		if hit.collider.is_visible_in_tree() and _belongs_to(hit.collider, node):
 			return true
 	return _is_drawn_at(node, spot)
@@ -251,7 +250,7 @@ static func _is_over_3d(node: Node3D, spot: Vector2) -> bool:
 	# Areas that aren't its own can be looked through, as can all that is hidden. Other bodies can't.
 	var passed: Array[RID] = []
 	while true:
-		var hit := _hit(camera, spot, 0xFFFFFFFF, true, passed)
+		var hit := _hit(camera, spot, ALL_LAYERS, true, passed)
 		if not hit:
 			break
 		var is_shown: bool = hit.collider.is_visible_in_tree()

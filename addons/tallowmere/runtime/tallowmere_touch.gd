@@ -51,25 +51,16 @@ static func fingers(tree: SceneTree) -> Dictionary:
 	return heard
 
 
-# Whether the finger for which the engine moves the mouse only steers a stick.
-static func is_mouse_for_stick() -> bool:
-	return is_instance_valid(_known) and _known._down.values().any(_steers_with_mouse)
+static func is_listening() -> bool:
+	return is_instance_valid(_known)
 
 
-# Whether that finger pinches together with another one, and so isn't meant to turn the view.
-static func is_mouse_pinching() -> bool:
-	return is_instance_valid(_known) and _known._down.values().any(func(record: Dictionary) -> bool:
-		return record.has("has_pinched") and record.press != null and record.press.event.device == Presses.EMULATED)
-
-
-# The engine moves the mouse for one finger alone. While that one steers a stick, or has gone, the first of the others looks around.
-static func looks_beside_mouse(finger: int) -> bool:
-	if not is_instance_valid(_known):
-		return false
-	for other: int in _known._down:
-		var record: Dictionary = _known._down[other]
-		if other != MOUSE_FINGER and not record.has("only_steers") and not record.has("has_pinched"):
-			return other == finger and (record.press == null or record.press.event.device != Presses.EMULATED)
+# Whether it is this finger that turns the view: the first that does nothing else.
+static func looks_around(finger: int) -> bool:
+	if is_listening():
+		for other: int in _known._down:
+			if other != MOUSE_FINGER and not _steers_or_zooms(_known._down[other]):
+				return other == finger
 	return false
 
 
@@ -126,6 +117,11 @@ func _hand_out_fingers() -> void:
 			if _steers_with_mouse(record):
 				Inputs.take_back(record.pressed)
 		_come_down.clear()
+
+
+# Such a finger makes no gestures and doesn't look around.
+static func _steers_or_zooms(record: Dictionary) -> bool:
+	return record.has("only_steers") or record.has("has_pinched")
 
 
 # Whether the finger only steers a stick, and the engine has pressed the mouse for it.
@@ -202,7 +198,7 @@ func _move(finger: int, event: InputEvent) -> void:
 
 
 func _lift(finger: int, record: Dictionary) -> void:
-	if record.has("only_steers") or record.has("has_pinched"):
+	if _steers_or_zooms(record):
 		return
 	var lift := {
 		"finger": finger,

@@ -100,21 +100,19 @@ struct Pinch final : SCNativeAction {
 		const auto [least, most] = std::minmax(limits[0], limits[1]);
 		const double times =
 				times_by_wheel(machine, SC_SETTING(action, wheel_step)) * times_by_fingers(machine, memory);
-		Node *camera = node_for_path(machine, SC_SETTING(action, camera_path));
-		if (times != 1 && SC_SETTING(action, zoom_the_camera)) {
-			// A button may have led back to the whole map meanwhile.
-			const double seen = remember_first_view(camera, memory);
+		const bool zooms_camera = SC_SETTING(action, zoom_the_camera);
+		if (times != 1 && zooms_camera) {
+			// Others zoom the camera, too, such as a button that leads back to the whole map.
+			const double seen = remember_first_view(node_for_path(machine, SC_SETTING(action, camera_path)), memory);
 			memory.zoom = seen > 0 ? seen : memory.zoom;
 		}
-		const double before = memory.zoom;
 		// Nothing grows out of nothing, so it never gets that small.
-		const double zoom = std::max(std::clamp(before * times, least, most), LEAST);
-		memory.zoom = zoom;
-		if (Math::is_equal_approx(zoom, before)) {
+		const double zoom = std::max(std::clamp(memory.zoom * times, least, most), LEAST);
+		if (Math::is_equal_approx(std::exchange(memory.zoom, zoom), zoom)) {
 			return;
 		}
-		if (SC_SETTING(action, zoom_the_camera)) {
-			show(camera, memory.start, zoom);
+		if (zooms_camera) {
+			show(node_for_path(machine, SC_SETTING(action, camera_path)), memory.start, zoom);
 		}
 		store(machine, SC_SETTING(action, store_zoom_in), zoom);
 	}
@@ -147,12 +145,14 @@ private:
 	}
 
 	/// The two fingers that came first. The mouse never pinches. A thumb that steered already as the next finger came goes on
-	/// with that, and so do two that each steer a stick.
+	/// with that, and so do two that each steer a stick. Where the other thumb looks around, none that steers pinches.
 	static std::optional<Vector2i> pinching(const Dictionary &fingers) {
+		const bool is_looked_around = is_looked_around_with_mouse();
 		std::vector<std::pair<double, int64_t>> down;
 		for (const Variant &finger : fingers.keys()) {
-			if ((int64_t)finger != MOUSE_FINGER) {
-				down.emplace_back(Dictionary(fingers[finger])["since"], finger);
+			const Dictionary press = fingers[finger];
+			if ((int64_t)finger != MOUSE_FINGER && !(is_looked_around && press.has(steering()))) {
+				down.emplace_back(press["since"], finger);
 			}
 		}
 		std::sort(down.begin(), down.end());
