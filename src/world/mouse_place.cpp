@@ -31,12 +31,16 @@ Variant mouse_on_ground(Camera3D *p_camera, double p_height) {
 	return mouse_script.call(SC_NAME("on_ground"), p_camera, p_height);
 }
 
+Variant aimed_at_with_mouse(Node3D *p_aiming) { return mouse_script.call(SC_NAME("aimed_at"), p_aiming); }
+
 bool is_in_2d_game(Node *p_node) { return mouse_script.call(SC_NAME("is_2d_game"), p_node); }
 
 Node *node_under_mouse(Node *p_body, int64_t p_layers) {
 	return Object::cast_to<Node2D>(p_body) ? seen_first(mouse_script.call(SC_NAME("all_2d"), p_body, p_layers))
 										   : live_node(mouse_script.call(SC_NAME("under"), p_body, p_layers));
 }
+
+Dictionary mouse_hit_on(Node3D *p_body) { return mouse_script.call(SC_NAME("hit_on"), p_body); }
 
 bool is_mouse_over(Node *p_node) { return mouse_script.call(SC_NAME("is_over"), p_node); }
 bool is_node_at(Node *p_node, const Vector2 &p_in_window) {

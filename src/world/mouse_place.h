@@ -4,6 +4,7 @@
 #include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/canvas_item.hpp>
 #include <godot_cpp/classes/viewport.hpp>
+#include <godot_cpp/variant/dictionary.hpp>
 
 using namespace godot;
 
@@ -20,6 +21,8 @@ Vector2 mouse_in_2d(const CanvasItem *p_item);
 Variant mouse_in_3d(Camera3D *p_camera, double p_height, int64_t p_layers = 0);
 /// A Vector3 on level ground at this height; nil where there is none, and without a camera.
 Variant mouse_on_ground(Camera3D *p_camera, double p_height);
+/// A Vector3: what somebody aims at who tips up and down, be it the ground, a wall or the sky. Nil without a camera.
+Variant aimed_at_with_mouse(Node3D *p_aiming);
 /// Whether the game around a node is a 2D one.
 bool is_in_2d_game(Node *p_node);
 
@@ -27,6 +30,8 @@ bool is_in_2d_game(Node *p_node);
 
 /// In the body's own world, on these layers. Null for nothing.
 Node *node_under_mouse(Node *p_body, int64_t p_layers);
+/// Where the pointer meets a 3D body, with position and normal. Empty where something else on its layers lies before it.
+Dictionary mouse_hit_on(Node3D *p_body);
 /// Whether the pointer, or another place in the window, is over the node's shapes or over what is drawn of it.
 bool is_mouse_over(Node *p_node);
 bool is_node_at(Node *p_node, const Vector2 &p_in_window);

@@ -1,4 +1,5 @@
 // Things that keep turning, moving or facing something for as long as a state runs.
+#include "bodies_stage.h"
 #include "kind_stage.h"
 #include "pressing.h"
 
@@ -16,12 +17,13 @@
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/static_body3d.hpp>
 
 using namespace stage;
 
 namespace {
 
-class SteadyTest : public KindStage {
+class SteadyTest : public WithBodies<KindStage> {
 protected:
 	/// A machine on the node whose only state keeps doing this, and then rests.
 	Node *keep(Node *p_node, const char *p_kind, const Settings &p_settings, const Settings &p_variables = {}) {
@@ -545,6 +547,33 @@ TEST_F(SteadyTest, ItFacesWhateverIsAskedFor) {
 		keep(node, "SCLookAtAction", {{"face", 1}});
 		idle();
 		EXPECT_NEAR((double)node->get("rotation_degrees"), 90, 0.01);
+	}
+}
+
+TEST_F(SteadyTest, ACannonIsAimedWithTheMouse) {
+	Camera3D *camera = add<Camera3D>("Camera");
+	camera->set_position(Vector3(0, 4, 8));
+	solid<StaticBody3D>("Tower", Vector3(2, 5, -10), box(Vector3(4, 10, 1)));
+	CharacterBody3D *gunner = solid<CharacterBody3D>("Gunner", Vector3(0, 1, 0), box(Vector3(1, 2, 1)));
+	Node3D *cannon = add<Node3D>("Cannon", gunner);
+	const Vector3 here = cannon->get_global_position();
+	const struct {
+		const char *what;
+		/// Where the mouse points, and what that is to the cannon.
+		Vector3 pointed, meant;
+		bool tilts = true;
+	} cases[] = {{"level ground without Tilt", Vector3(-3, 1, -4), Vector3(-3, 1, -4), false},
+			{"the tower's top", Vector3(2, 9, -9.5f), Vector3(2, 9, -9.5f)},
+			{"its foot", Vector3(2, 1, -9.5f), Vector3(2, 1, -9.5f)},
+			{"level ground, where the gunner himself is", Vector3(0, 0.3f, 0.5f), Vector3(0, 1, 2)},
+			{"the sky", Vector3(-200, 204, -392), Vector3(-2000, 2004, -3992)}};
+	for (const auto &[what, pointed, meant, tilts] : cases) {
+		mouse_to(root, camera->unproject_position(pointed));
+		keep(cannon, "SCLookAtAction", {{"face", 1}, {"tilt", tilts}});
+		physics();
+		idle();
+		expect_looks(cannon, meant - here, what);
+		memdelete(machine);
 	}
 }
 

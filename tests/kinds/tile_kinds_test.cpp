@@ -1,8 +1,11 @@
 // Maps of tiles and of 3D pieces: what is in a cell, changing it, painting terrain, and the shortest way across.
+#include "bodies_stage.h"
 #include "kind_stage.h"
 #include "pressing.h"
 
+#include <godot_cpp/classes/area3d.hpp>
 #include <godot_cpp/classes/camera2d.hpp>
+#include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/canvas_layer.hpp>
 #include <godot_cpp/classes/grid_map.hpp>
 #include <godot_cpp/classes/mesh_library.hpp>
@@ -18,7 +21,7 @@
 
 using namespace stage;
 
-class TileKindsTest : public KindStage {
+class TileKindsTest : public WithBodies<KindStage> {
 protected:
 	static constexpr const char *GET = "SCGetCellAction", *SET = "SCSetCellAction", *PAINT = "SCPaintTerrainAction",
 								*PIECE = "SCGridMapCellAction", *PATH = "SCGridPathAction", *TILE = "SCTileCondition";
@@ -374,6 +377,49 @@ TEST_F(TileKindsTest, APieceIsPutIntoACellAndNamed) {
 	EXPECT_TRUE(warnings.empty());
 	change({{"piece", 4}});
 	EXPECT_EQ(warnings.size(), 1u);
+}
+
+/// A wall of two rows stands on the ground, whose top is as high as the grid.
+TEST_F(TileKindsTest, TheMouseWorksOnThePieceThatItPointsAt) {
+	constexpr int SET_PIECE = 0, CLEAR = 1, STONE = 0, WOOD = 1;
+	Ref<MeshLibrary> pieces;
+	pieces.instantiate();
+	for (const int piece : {STONE, WOOD}) {
+		pieces->create_item(piece);
+		pieces->set_item_shapes(piece, Array::make(box(Vector3(1, 1, 1)), Transform3D()));
+	}
+	GridMap *grid = add<GridMap>("Grid");
+	grid->set_mesh_library(pieces);
+	grid->set_cell_size(Vector3(1, 1, 1));
+	Camera3D *camera = add<Camera3D>("Camera");
+	camera->set_position(Vector3(0.5f, 6, 8));
+	camera->set_rotation_degrees(Vector3(-35, 0, 0));
+	solid<Area3D>("Room", Vector3(), box(Vector3(9, 9, 9)));
+	const Vector3 face(0.5f, 0.5f, -3), top(0.5f, 2, -3.5f), floor(2.5f, 0, 0.5f);
+	const struct {
+		Vector3 pointed;
+		int change;
+		Vector3i cell, offset = Vector3i();
+	} cases[] = {{face, CLEAR, Vector3i(0, 0, -4)}, {face, SET_PIECE, Vector3i(0, 0, -3)},
+			{top, CLEAR, Vector3i(0, 1, -4)}, {top, SET_PIECE, Vector3i(0, 2, -4)}, {floor, CLEAR, Vector3i(2, -1, 0)},
+			{floor, SET_PIECE, Vector3i(2, -1, 0)}, {floor, SET_PIECE, Vector3i(2, 0, 0), Vector3i(0, 1, 0)}};
+	for (const auto &[pointed, change, cell, offset] : cases) {
+		grid->clear();
+		for (int x = -3; x <= 3; x++) {
+			for (int z = -4; z <= 3; z++) {
+				grid->set_cell_item(Vector3i(x, -1, z), STONE);
+			}
+			grid->set_cell_item(Vector3i(x, 0, -4), STONE);
+			grid->set_cell_item(Vector3i(x, 1, -4), STONE);
+		}
+		run(0.1);
+		mouse_to(root, camera->unproject_position(pointed));
+		play(Array::make(make(PIECE, {{"at", 1}, {"change", change}, {"piece", WOOD}, {"cell_offset", offset}})), {},
+				grid);
+		EXPECT_EQ(grid->get_cell_item(cell), change == CLEAR ? (int)GridMap::INVALID_CELL_ITEM : WOOD)
+				<< cell.y << " " << change;
+		memdelete(machine);
+	}
 }
 
 TEST_F(TileKindsTest, AWalkerGoesRoundTheWallsAtItsOwnSpeed) {

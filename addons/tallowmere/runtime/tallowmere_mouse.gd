@@ -200,6 +200,29 @@ static func on_ground(camera: Camera3D, height: float, place: Variant = null) ->
 	return ground.intersects_ray(camera.project_ray_origin(spot), camera.project_ray_normal(spot))
 
 
+# What somebody aims at who tips up and down: whatever lies there but himself, else level ground at his height, and above the
+# horizon the sky. Null without a camera.
+static func aimed_at(aiming: Node3D) -> Variant:
+	var camera := aiming.get_viewport().get_camera_3d()
+	if not camera:
+		return null
+	var spot := on_screen(camera.get_viewport())
+	var own: Array[RID] = []
+	var hit := _hit(camera, spot, ALL_LAYERS, false)
+	while hit and (hit.collider == aiming or hit.collider.is_ancestor_of(aiming) or aiming.is_ancestor_of(hit.collider)):
+		own.append(hit.rid)
+		hit = _hit(camera, spot, ALL_LAYERS, false, own)
+	var place: Variant = hit.position if hit else on_ground(camera, aiming.global_position.y)
+	return camera.project_position(spot, camera.far) if place == null else place
+
+
+# Where it meets a body, with position and normal; empty where something else on its layers lies before that.
+static func hit_on(body: Node3D) -> Dictionary:
+	var view := body.get_viewport()
+	var hit := _hit(view.get_camera_3d(), on_screen(view), body.collision_layer, false)
+	return hit if hit.get("collider") == body else {}
+
+
 # In pixels of the view, which can be larger than those of the window around it.
 static func _spot(view: Viewport, place: Variant) -> Vector2:
 	if place == null:

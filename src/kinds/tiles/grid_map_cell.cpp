@@ -9,7 +9,8 @@ void SCGridMapCellAction::_bind_methods() {
 			"mesh library.");
 	setting<&K::grid_path>("The GridMap. Leave empty for Self, the node this Machine works on.");
 	setting<&K::change>(choices<Change>({{"SET", "Set"}, {"CLEAR", "Clear"}, {"GET", "Get"}}), "What to do.");
-	setting<&K::at>(choices<At>({{"A_NODE", "A Node"}, {"THE_MOUSE", "The Mouse"}}), "Where.");
+	setting<&K::at>(choices<At>({{"A_NODE", "A Node"}, {"THE_MOUSE", "The Mouse"}}),
+			"Where. The Mouse is the piece that it points at, and for Set the cell before that.");
 	setting<&K::at_node_path>("The node whose cell it is. Leave empty for Self, the node this Machine works on.")
 			.shown_for<&K::at>({A_NODE});
 	setting<&K::cell_offset>("Move this many cells across, up and along from there. (0, -1, 0) is the cell below.");

@@ -4,12 +4,11 @@
 #include "world/mouse_place.h"
 #include "world/physics_queries.h"
 
-#include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/grid_map.hpp>
 #include <godot_cpp/classes/mesh_library.hpp>
-#include <godot_cpp/classes/viewport.hpp>
 
 #include <cmath>
+#include <optional>
 
 namespace {
 
@@ -32,34 +31,31 @@ private:
 		warn_action_once(machine, action, index, SC_NAME("_warn"), which, about);
 	}
 
-	/// In the piece that the mouse points at, or before it, where a new one goes. Where something else is before it, as the invisible wall
-	/// around a map, that is in the cells below the grid's plane, and so it is with an offset, which counts from there.
-	static Variant pointed_at(GridMap *grid, bool is_for_new_one, bool is_offset) {
+	/// In the piece that the mouse points at, or before it, where a new one goes. Nothing for nowhere.
+	///
+	/// An offset counts from the cell below the grid's own plane. There, a new piece takes the place of the ground; and so it is
+	/// where something else lies before the grid, such as the invisible wall around a map.
+	static std::optional<Vector3> pointed_at(GridMap *grid, bool is_for_new_one, bool has_offset) {
 		constexpr float HAIR = 0.01f;
-		Camera3D *camera = grid->get_viewport()->get_camera_3d();
-		const int64_t layer = grid->get_collision_layer();
 		const float height = grid->get_global_position().y, cell = grid->get_cell_size().y;
-		const Variant on_plane = mouse_in_3d(camera, height);
-		if (!is_offset && camera && node_under_mouse(grid, layer) == grid) {
-			const Vector3 found = mouse_in_3d(camera, height, layer);
-			if (std::abs(found.y - height) > HAIR * cell) {
-				const Vector3 into = camera->project_ray_normal(grid->get_viewport()->get_mouse_position());
-				return found + into * cell * (is_for_new_one ? -HAIR : HAIR);
-			}
+		const Dictionary hit = has_offset ? Dictionary() : mouse_hit_on(grid);
+		if (!hit.is_empty() && std::abs(Vector3(hit["position"]).y - height) > HAIR * cell) {
+			return Vector3(hit["position"]) + Vector3(hit["normal"]) * (is_for_new_one ? HAIR : -HAIR) * cell;
 		}
-		return on_plane.get_type() == Variant::NIL ? on_plane
-												   : Variant(to_vector3(on_plane) - Vector3(0, cell * 0.5f, 0));
+		const Variant on_plane = mouse_in_3d(grid->get_viewport()->get_camera_3d(), height);
+		return is_null_or_freed(on_plane) ? std::nullopt
+										  : std::optional(to_vector3(on_plane) - Vector3(0, cell / 2, 0));
 	}
 
 	static bool find_cell(SCMachineBase *machine, Object *action, int index, GridMap *grid, Vector3i &r_cell) {
 		Vector3 place;
 		if ((int64_t)SC_SETTING(action, at) == K::THE_MOUSE) {
-			const bool is_offset = (Vector3i)SC_SETTING(action, cell_offset) != Vector3i();
-			const Variant pointed = pointed_at(grid, (int64_t)SC_SETTING(action, change) == K::SET, is_offset);
-			if (pointed.get_type() == Variant::NIL) {
+			const bool has_offset = (Vector3i)SC_SETTING(action, cell_offset) != Vector3i();
+			const auto pointed = pointed_at(grid, (int64_t)SC_SETTING(action, change) == K::SET, has_offset);
+			if (!pointed) {
 				return false;
 			}
-			place = pointed;
+			place = *pointed;
 		} else {
 			Node *node = node_for_path(machine, SC_SETTING(action, at_node_path));
 			if (!has_place(node)) {

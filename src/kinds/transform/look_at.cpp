@@ -21,7 +21,8 @@ void SCLookAtAction::_bind_methods() {
 			.shown_for<&K::face>({A_DIRECTION});
 	setting<&K::turn_speed>(SC::range("0,720,0.1,or_greater,suffix:°,hide_slider"),
 			"Degrees per second. Zero snaps to face it in one step.");
-	setting<&K::tilt>("Also tilt up and down, in a 3D game. Off keeps the node level.");
+	setting<&K::tilt>("Also tilt up and down, in a 3D game, with The Mouse towards whatever it points at. Off keeps "
+					  "the node level.");
 	setting<&K::finish_within_degrees>(
 			SC::range("0,180,0.1,suffix:°,hide_slider"), "Finish once it is facing within this many degrees.");
 	ClassDB::bind_method(D_METHOD("_warn_look", "m", "index", "which", "target"), &K::_warn_look);

@@ -167,7 +167,20 @@ private:
 		return way ? turn_towards(node, *way, most, SC_SETTING(action, tilt)) : std::nullopt;
 	}
 
-	static std::optional<Vector3> way_to_face(SCMachineBase *machine, Object *action, const Node *node) {
+	/// For a node that stays level, in 3D the place lies as high as that.
+	static Variant place_of_mouse(Node *node, bool tilts) {
+		if (const CanvasItem *item = Object::cast_to<CanvasItem>(node)) {
+			return mouse_in_2d(item);
+		}
+		Node3D *deep = Object::cast_to<Node3D>(node);
+		if (!deep) {
+			return Variant();
+		}
+		return tilts ? aimed_at_with_mouse(deep)
+					 : mouse_in_3d(deep->get_viewport()->get_camera_3d(), deep->get_global_position().y);
+	}
+
+	static std::optional<Vector3> way_to_face(SCMachineBase *machine, Object *action, Node *node) {
 		switch ((int64_t)SC_SETTING(action, face)) {
 			case K::A_PLACE:
 				return is_without_value(machine, action, SC_NAME("place"))
@@ -175,10 +188,7 @@ private:
 						: std::optional(way_from(node, SC_SETTING(action, place)));
 			case K::A_DIRECTION: return direction(machine, action, node);
 			case K::THE_MOUSE: {
-				const CanvasItem *item = Object::cast_to<CanvasItem>(node);
-				const Variant place = item
-						? Variant(mouse_in_2d(item))
-						: mouse_in_3d(node->get_viewport()->get_camera_3d(), to_vector3(node_position(node)).y);
+				const Variant place = place_of_mouse(node, SC_SETTING(action, tilt));
 				return is_null_or_freed(place) ? std::nullopt : std::optional(way_from(node, place));
 			}
 			default: {
