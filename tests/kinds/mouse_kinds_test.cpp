@@ -202,6 +202,22 @@ TEST_F(MouseKindsTest, WhatLiesUnderIt) {
 	EXPECT_LT(Vector3(value("point")).distance_to(Vector3(0, 1, 0)), 0.01f);
 }
 
+TEST_F(MouseKindsTest, AThingThatIsComeToTicksOnce) {
+	solid<Area2D>("Thing", Vector2(100, 100), rectangle(40, 40));
+	const Ref<Resource> count =
+			make("SCSetVariableAction", {{"variable_name", "ticks"}, {"operation", 1}, {"value", 1}});
+	play_states(Array::make(state("Looks", Array::make(make(PICK, {{"hit_event", "over"}})),
+									Array::make(transition("over", "Ticks"))),
+						state("Ticks", Array::make(count), Array::make(transition("FINISHED", "Looks")))),
+			{{"ticks", 0}}, add<Node2D>("Table"));
+	for (int times = 1; times <= 2; times++) {
+		point(Vector2(100, 100));
+		run(0.5);
+		EXPECT_EQ(value("ticks"), Variant(times));
+		point(Vector2(300, 100));
+	}
+}
+
 // ---- Moving the pointer ----
 
 /// Only a screen has a pointer that can be moved.
@@ -324,6 +340,12 @@ TEST_F(MouseKindsTest, ACardIsCarriedOnInTheNextState) {
 	EXPECT_EQ(machine->get("current_state").stringify(), "Lying");
 	point(Vector2(500, 300));
 	EXPECT_EQ(ace->get_position(), Vector2(400, 300));
+
+	// One that is only tapped comes down, too.
+	click(Vector2(410, 300));
+	run(FRAME);
+	EXPECT_EQ(machine->get("current_state").stringify(), "Lying");
+	EXPECT_EQ(heard(), (Words{"up", "down", "up", "down"}));
 }
 
 TEST_F(MouseKindsTest, ACardInALayerAboveTheGameIsDragged) {
@@ -536,6 +558,25 @@ TEST_F(ClickToMoveTest, WhoIsLedAwayOnHisWayStandsAsHeComesBack) {
 	sets_out();
 }
 
+TEST_F(ClickToMoveTest, WhoIsLedAwayWalksNoFurtherThanHeWasSent) {
+	const Ref<Resource> alive = state("Alive",
+			Array::make(
+					make("SCMoveCharacterAction", {{"direction_variable", "way"}, {"speed", 300}, {"falls", false}})));
+	alive->set("sub_states",
+			Array::make(state("Walks", Array::make(make(CLICK)), Array::make(transition("talk", "Talks"))),
+					state("Talks", Array())));
+	CharacterBody2D *walker = solid<CharacterBody2D>("Walker", Vector2(), rectangle(20, 20));
+	play_states(Array::make(alive), {{"way", Vector2()}}, walker);
+	click(Vector2(200, 0));
+	run(0.2);
+	machine->call("send_event", "talk");
+	run(0.1);
+	EXPECT_EQ(value("way"), Variant(Vector2(1, 0))) << "he may roll or jump on";
+	run(2);
+	EXPECT_EQ(value("way"), Variant(Vector2()));
+	EXPECT_NEAR(walker->get_position().x, 200, 10);
+}
+
 TEST_F(ClickToMoveTest, AButtonOfTheInterfaceSendsNobodyBehindIt) {
 	play_hero();
 	Button *button = add<Button>("Pause");
@@ -649,6 +690,36 @@ TEST_F(ClickToMoveTest, AHeroWalksUpToThings) {
 	walk(0.1);
 	EXPECT_EQ(value("way"), Variant(Vector2()));
 	EXPECT_EQ(heard(), Words());
+}
+
+TEST_F(ClickToMoveTest, WideThingsAreUsedFromTheirEdge) {
+	Ref<NavigationPolygon> ground;
+	ground.instantiate();
+	ground->add_outline(PackedVector2Array{Vector2(0, 0), Vector2(600, 0), Vector2(600, 400), Vector2(0, 400)});
+	// With a mesh, the way ends before he touches anything.
+	for (const bool has_mesh : {false, true}) {
+		StaticBody2D *wardrobe = solid<StaticBody2D>("Wardrobe", Vector2(300, 100), rectangle(200, 80));
+		wardrobe->set_collision_layer(9);
+		if (has_mesh) {
+			NavigationRegion2D *room = add<NavigationRegion2D>("Room");
+			room->set_navigation_polygon(ground);
+			wardrobe->reparent(room);
+			room->bake_navigation_polygon(false);
+			run(0.1);
+		}
+		play(Array(), {}, wardrobe);
+		Node *door = machine;
+		CharacterBody2D *walker = solid<CharacterBody2D>("Walker", Vector2(300, 300), rectangle(16, 16));
+		play(Array::make(make(CLICK, {{"uses", 8}, {"reach", 20}, {"stop_within", 4}}),
+					 make("SCMoveCharacterAction", {{"direction_variable", "way"}, {"speed", 300}, {"falls", false}})),
+				{{"way", Vector2()}}, walker);
+		click(Vector2(300, 100));
+		run(1.5);
+		EXPECT_EQ(heard_by(door).size(), 1u) << has_mesh;
+		EXPECT_EQ(value("way"), Variant(Vector2()));
+		memdelete(walker);
+		memdelete(wardrobe);
+	}
 }
 
 TEST_F(ClickToMoveTest, In3DHeightDoesNotCount) {

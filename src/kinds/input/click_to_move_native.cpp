@@ -6,14 +6,17 @@
 // has written there means that he steers now, and the click is forgotten.
 #include "common/by_object.h"
 #include "common/ids.h"
+#include "common/timed_work.h"
 #include "common/twins.h"
 #include "design/lists.h"
 #include "kinds/input/click_to_move.h"
 #include "kinds/input/players_event.h"
+#include "kinds/physics/move_character.h"
 #include "kinds/steering.h"
 #include "kinds/ui/visible.h"
 #include "sc_machine.h"
 #include "world/body_notes.h"
+#include "world/collision_shapes.h"
 #include "world/input.h"
 #include "world/mouse_place.h"
 #include "world/pointer_over_ui.h"
@@ -29,6 +32,7 @@
 #include <godot_cpp/classes/time.hpp>
 
 #include <algorithm>
+#include <memory>
 #include <optional>
 #include <type_traits>
 
@@ -266,6 +270,15 @@ bool stand(SCMachineBase *machine, const StringName &store_in, Dictionary memory
 
 // ---- A tick ----
 
+/// Whether the edge of a thing is that near. The middle of something wide may be out of reach from all around.
+template <typename V>
+bool is_at_edge(const V &here, Node *thing, double reach) {
+	constexpr bool IS_FLAT = std::is_same_v<V, Vector2>;
+	auto *body = Object::cast_to<std::conditional_t<IS_FLAT, CollisionObject2D, CollisionObject3D>>(thing);
+	std::conditional_t<IS_FLAT, Rect2, AABB> box;
+	return body && box_of_shapes(body, box) && distance(here, here.clamp(box.position, box.get_end())) <= reach;
+}
+
 /// clicked: whether the goal was chosen just now.
 template <typename Body>
 void step(SCMachineBase *machine, Object *action, int index, Body *body, bool clicked) {
@@ -300,13 +313,14 @@ void step(SCMachineBase *machine, Object *action, int index, Body *body, bool cl
 	const double stop_within = SC_SETTING(action, stop_within);
 	const double near_enough = thing ? (double)SC_SETTING(action, reach) : stop_within;
 	const V here = body->get_global_position();
-	const bool is_there = distance(here, to) <= near_enough || bumps_into(body, thing);
+	bool is_there = distance(here, to) <= near_enough || bumps_into(body, thing);
 	if (const std::optional<V> ahead = is_there ? std::nullopt : next_corner(body, memory, to, stop_within)) {
 		walk(machine, store_in, memory, direction_of(along_ground(*ahead - here)));
 		return;
 	}
 
 	// It has arrived, or can't come any nearer.
+	is_there = is_there || is_at_edge(here, thing, near_enough);
 	memory.erase(goal());
 	memory.erase(target());
 	const bool is_used = memory.get(use(), false);
@@ -325,6 +339,43 @@ void step(SCMachineBase *machine, Object *action, int index, Body *body, bool cl
 		use_thing(node_of(thing_id), machine_target(machine), used_event);
 	}
 }
+
+// ---- After its state ----
+
+/// Whether Move Character is in a state around the one that is being left, and goes along the direction in that variable.
+bool goes_on_walking(SCMachineBase *machine, const StringName &direction) {
+	const Array states = machine->active_states();
+	for (const SCMachineState *state : live_in<SCMachineState>(states)) {
+		for (const SCMoveCharacterAction *walk : live_in<SCMoveCharacterAction>(state->actions)) {
+			if (walk->direction_variable == direction) {
+				return true;
+			}
+		}
+	}
+	return false;
+}
+
+/// Has a walker whom nobody leads any more stand where he was sent to, unless somebody else has steered him by then.
+class LastSteps final : public SCTimedWork {
+	const StringName store_in;
+	const Variant direction;
+	const Vector3 goal;
+
+	void go_on(SCMachineBase *machine, double delta) override {
+		const Node *body = machine_target(machine);
+		if (!body || !body->is_inside_tree() || machine->get_value(store_in) != direction) {
+			kill();
+		} else if (to_vector3(direction).dot(goal - to_vector3(node_position(body))) <= 0) {
+			kill();
+			store(machine, store_in,
+					direction.get_type() == Variant::VECTOR2 ? Variant(Vector2()) : Variant(Vector3()));
+		}
+	}
+
+public:
+	LastSteps(const SCMachineBase *machine, const StringName &store_in, const Variant &direction, const Vector3 &goal) :
+			SCTimedWork(machine), store_in(store_in), direction(direction), goal(goal) {}
+};
 
 struct ClickToMove final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
@@ -354,11 +405,20 @@ struct ClickToMove final : SCNativeAction {
 	}
 
 	void exit(SCMachineBase *machine, Object *action, int index) override {
-		const Variant written = machine->slot(index).get(wrote(), Variant());
+		const Dictionary memory = machine->slot(index);
+		const Variant written = memory.get(wrote(), Variant());
 		const bool others_steer = written.get_type() == Variant::NIL;
+		const bool walks = is_steered_by_others(written, Variant());
 		// Whoever stands may be about to get back, from a saved game, the direction in which he walked.
-		if (others_steer || is_steered_by_others(written, Variant())) {
+		if (others_steer || walks) {
 			left_behind().of(machine->get_instance_id()) = written;
+		}
+		const StringName store_in = SC_SETTING(action, store_in);
+		if (walks && !machine->is_leaving_tree() && goes_on_walking(machine, store_in)) {
+			const Node *thing = live_node(memory.get(target(), Variant()));
+			const bool is_there = thing && thing->is_inside_tree();
+			const Vector3 to = to_vector3(is_there ? node_position(thing) : memory.get(goal(), Variant()));
+			SCTimedWork::start(std::make_shared<LastSteps>(machine, store_in, written, to), machine);
 		}
 	}
 

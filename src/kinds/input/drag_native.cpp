@@ -180,7 +180,7 @@ private:
 
 	static void carry_on(SCMachineBase *machine, Dictionary memory, Node *node) {
 		const auto &last = carried_until_now;
-		// Also when the button is up again by now: then the next tick drops it, and tells.
+		// Also after a tap, whose button is up again by now: the next tick drops it, and tells.
 		if (node && last.node == node->get_instance_id() && last.machine == machine->get_instance_id() &&
 				last.frames == frames_now()) {
 			memory[height()] = last.height;

@@ -77,7 +77,7 @@ void SCMousePickAction::_bind_methods() {
 	setting<&K::store_point_in>("The variable the point under the cursor goes into.");
 	setting<&K::hit_event>(
 			"The event sent when something new comes under the cursor. Resting on the same thing does not send it "
-			"again, but moving off it and back does.");
+			"again while the state lasts, but moving off it and back does.");
 	setting<&K::only_while_held>(
 			"Only look while this input is held. It can be a key, a mouse button, a gamepad input or an input action. "
 			"Empty always looks.");

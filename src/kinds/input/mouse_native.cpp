@@ -1,8 +1,10 @@
 // What the mouse kinds do while a machine runs. Outside of the tree there is no mouse: what repeats waits.
 #include "common/helper_of.h"
+#include "common/ids.h"
 #include "kinds/input/devices_script.h"
 #include "kinds/input/mouse.h"
 #include "kinds/input/players_event.h"
+#include "world/frames_since.h"
 #include "world/input.h"
 #include "world/mouse_looking.h"
 #include "world/mouse_place.h"
@@ -76,9 +78,17 @@ struct MouseMotion final : SCReadingAction {
 
 // ---- Mouse Pick ----
 
+/// What a machine has told of in these frames.
+struct {
+	Vector2i frames;
+	uint64_t machine = 0, thing = 0;
+} told_now;
+
 struct MousePick final : SCReadingAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		machine->slot(index).erase(picked());
+		// What led to a state that led straight back is no news, or they would go on like that for ever.
+		const bool is_back = told_now.frames == frames_now() && told_now.machine == machine->get_instance_id();
+		machine->slot(index)[picked()] = is_back ? node_of(told_now.thing) : nullptr;
 		SCReadingAction::enter(machine, action, index);
 	}
 
@@ -165,6 +175,7 @@ private:
 			store(machine, point_in, found.point);
 		}
 		if (is_new) {
+			told_now = {frames_now(), machine->get_instance_id(), node->get_instance_id()};
 			send_for_player(machine, event);
 		}
 	}
