@@ -237,7 +237,8 @@ static func _is_button(event: InputEvent) -> bool:
 
 
 func _input(event: InputEvent) -> void:
-	if _kept.any(func(press: Press) -> bool: return _is_of(press, event)):
+	# Each move of the mouse comes by here, too.
+	if not _kept.is_empty() and _kept.any(func(press: Press) -> bool: return _is_of(press, event)):
 		_window.set_input_as_handled()
 	elif _is_coming:
 		_is_coming = false
