@@ -723,6 +723,33 @@ TEST_F(InventoryTest, TwoPlayersWhoTouchLootInOneFrameGetItOnce) {
 	EXPECT_EQ((int)packs[0]->call("count", crown) + (int)packs[1]->call("count", crown), 1);
 }
 
+TEST_F(InventoryTest, TheFallenTakeBackWhatTheyDroppedOnceTheyStandOnIt) {
+	const Ref<Resource> crown = item("Crown");
+	for (const bool wakes_at_home : {false, true}) {
+		CharacterBody2D *hero = add_body("Hero", Vector2(50, 0));
+		hero->add_to_group("player");
+		Node *pack = inventory("Pack", hero), *box = add("HurtBox", hero);
+		box->set_script(script("hurt_box.gd"));
+		play(Array(), {{"health", 0}}, hero);
+		// As a game does that lets nobody run into the fallen.
+		hero->set_collision_layer(wakes_at_home ? 0 : 1);
+		Node *loot =
+				Object::cast_to<Node>(script("ground_loot.gd")->call("lay", root, Vector2(50, 0), crown, 0, Vector2()));
+		const uint64_t id = loot->get_instance_id();
+		run(0.5);
+		EXPECT_EQ(held_by(pack), "");
+		if (wakes_at_home) {
+			hero->set_position(Vector2(900, 0));
+			hero->set_collision_layer(1);
+		}
+		set_value("health", 3);
+		run(0.3);
+		EXPECT_EQ(held_by(pack), wakes_at_home ? "" : "1 Crown");
+		EXPECT_EQ(ObjectDB::get_instance(id) != nullptr, wakes_at_home);
+		memdelete(hero);
+	}
+}
+
 TEST_F(InventoryTest, LootLiesInA3DWorldToo) {
 	Node *loot = Object::cast_to<Node>(
 			script("ground_loot_3d.gd")

@@ -68,12 +68,12 @@ static func _touch(by: Variant, touched: Variant) -> void:
 		return
 	var loot: Node = touched
 	# Two players may touch it in one frame.
-	if loot.is_queued_for_deletion() or not by.is_in_group(&"player"):
+	if loot.is_queued_for_deletion() or not by.is_in_group(&"player") or not _is_near(by, loot):
 		return
-	# Who has fallen doesn't take back what he has just dropped.
-	if by.get_children().any(func(part: Node) -> bool: return part is SCHurtBox and part.is_beaten()):
-		# But he does once he is on his feet again, if he still stands on it.
-		loot.get_tree().create_timer(0.1, false, true).timeout.connect(_touch_still.bind(by, loot))
+	# Who has fallen doesn't take back what he has just dropped, until he is on his feet again.
+	if SCHurtBox.has_fallen(by):
+		const SECONDS := 0.1
+		loot.get_tree().create_timer(SECONDS, false, true).timeout.connect(_touch.bind(by, loot))
 		return
 	var tree := loot.get_tree()
 	var sound: AudioStream = loot.picked_up_sound
@@ -83,10 +83,10 @@ static func _touch(by: Variant, touched: Variant) -> void:
 		Sounds.play_shot_sound(tree, sound, &"Effects")
 
 
-static func _touch_still(by: Variant, loot: Variant) -> void:
-	if (is_instance_valid(by) and is_instance_valid(loot) and loot.is_inside_tree()
-			and (loot.overlaps_area(by) if by is Area2D or by is Area3D else loot.overlaps_body(by))):
-		_touch(by, loot)
+# Who is sent home and switched on again there is felt for a moment where he fell. Others only pass by quickly.
+static func _is_near(by: Node, loot: Node) -> bool:
+	var room = SCMachineBase.native_helper(&"room_of", [by])
+	return loot.is_inside_tree() and (room == null or room.grow(room.size.length()).has_point(loot.global_position))
 
 
 static func _take_item(loot: Node, by: Node) -> bool:
