@@ -137,6 +137,47 @@ TEST_F(FightingTest, HisOwnShotSparesHimAndEnemiesThatAppearAroundHimDoNot) {
 	}
 }
 
+TEST_F(FightingTest, WhatHeThrowsSparesHimUntilItIsClearOfHim) {
+	constexpr int PICK_UP = 0, THROW = 2;
+	const struct {
+		const char *what;
+		Vector3 flight;
+		double goes_off_after;
+		int left;
+	} cases[] = {{"a ball", Vector3(400, 0, 0), 0, 10}, {"a slow ball", Vector3(60, 0, 0), 0, 10},
+			{"a bomb at his feet", Vector3(), 0.5, 9}};
+	for (const auto &[what, flight, goes_off_after, left] : cases) {
+		Node *hero = fighter(worlds[1], 0, 0, "Hero");
+		RigidBody2D *ball = solid<RigidBody2D>("Ball", Vector2(20, 0), circle(6));
+		ball->set_gravity_scale(0);
+		Node *box = add("HitBox", ball);
+		box->set_script(script("hit_box"));
+		box->set("size", 10.0);
+		box->set("on", false);
+		const auto carry = [&](int p_change) {
+			play(Array::make(make("SCCarryAction",
+						 {{"change", p_change}, {"node_path", NodePath("../../Ball")}, {"throw", flight}})),
+					{}, hero);
+		};
+		carry(PICK_UP);
+		live(0.1);
+		carry(THROW);
+		live(goes_off_after);
+		box->set("on", true);
+		live(0.4);
+		EXPECT_EQ(health(hero), left) << what;
+		memdelete(hero);
+		memdelete(ball);
+	}
+	Node *hero = fighter(worlds[1], 0, 0, "Hero");
+	CharacterBody2D *ghost = solid<CharacterBody2D>("Ghost", Vector2(), circle(6));
+	ghost->add_collision_exception_with(hero);
+	Node *box = add("HitBox", ghost);
+	box->set_script(script("hit_box"));
+	box->set("on", true);
+	EXPECT_EQ(health(hero), 9) << "others that pass through him don't";
+}
+
 TEST_F(FightingTest, ASmallSizeIsMetresInAFlatGame) {
 	for (const auto &[size, left] : {std::pair{0.5, 9}, {0.0, 10}, {5.0, 10}, {16.0, 9}}) {
 		Node *foe = fighter(worlds[1], 0.7);

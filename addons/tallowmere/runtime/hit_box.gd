@@ -72,6 +72,8 @@ var swing := 0
 var _struck := {}
 # When it hit the first of them, in microseconds.
 var _struck_first_at := 0
+# Those who have just held it, by id, each with the physics frame until which it spares them.
+var _spared := {}
 # What it asks of the physics space each step, made anew when its own form changes.
 var _query: RefCounted
 
@@ -88,6 +90,8 @@ func _ready() -> void:
 func _notification(what: int) -> void:
 	if what == NOTIFICATION_DISABLED:
 		_struck = {}
+	elif what == NOTIFICATION_EXIT_TREE:
+		_note_holders()
 
 
 func _physics_process(_delta: float) -> void:
@@ -120,7 +124,7 @@ func _strike() -> void:
 	var reached := {}
 	for touched in _touched_by(striker):
 		var box := _hurt_box_at(touched)
-		if (not box or _is_part_of(striker, box) or _passes(striker, box.get_parent())
+		if (not box or _is_part_of(striker, box) or _spares(box.get_parent())
 				or (hurts_group.is_empty() and _has_made(box.get_parent(), striker))):
 			continue
 		# The halves of a slime outlive the blow that has split it.
@@ -289,9 +293,27 @@ static func _has_made(holder: Node, shot: Node) -> bool:
 	return maker != null and (holder == maker or holder.is_ancestor_of(maker))
 
 
-# What is thrown passes whoever has thrown it, until it is clear of him.
-static func _passes(thrown: Node, other: Node) -> bool:
-	return (thrown is PhysicsBody2D or thrown is PhysicsBody3D) and thrown.get_collision_exceptions().has(other)
+# It is leaving its place, perhaps out of somebody's hand.
+func _note_holders() -> void:
+	_spared = {}
+	var holder := get_parent().get_parent()
+	while holder:
+		if holder.is_in_group(HurtBox.HURTABLE):
+			_spare_for_a_moment(holder)
+		holder = holder.get_parent()
+
+
+# What is thrown spares whoever has thrown it, until it is clear of him. A bomb that goes off later doesn't.
+func _spares(holder: Node) -> bool:
+	var is_spared: bool = Engine.get_physics_frames() <= _spared.get(holder.get_instance_id(), -1)
+	if is_spared:
+		_spare_for_a_moment(holder)
+	return is_spared
+
+
+func _spare_for_a_moment(holder: Node) -> void:
+	const SECONDS := 0.2
+	_spared[holder.get_instance_id()] = Engine.get_physics_frames() + ceili(SECONDS * Engine.physics_ticks_per_second)
 
 
 static func _is_part_of(character: Node, box: Node) -> bool:
