@@ -70,6 +70,34 @@ TEST_F(HurtBoxTest, HitsTakeHealthUntilItRunsOut) {
 	EXPECT_EQ(heard(), Words({"HURT: 1.0"}));
 }
 
+TEST_F(HurtBoxTest, WhoWasJustHitDiesInAPitAllTheSame) {
+	const struct {
+		const char *what;
+		bool was_hit;
+		const char *limit;
+		double damage;
+		bool is_attacked, dies;
+	} cases[] = {
+			{"a pit", true, "", 3, false, true},
+			{"poison", true, "", 2, false, false},
+			{"a giant's blow", true, "", 99, true, false},
+			{"a pit, in a roll", false, "", 99, false, false},
+			{"poison, for who could have more", true, "5", 4, false, false},
+			{"a pit, for who could have more", true, "5", 5, false, true},
+	};
+	for (const auto &[what, was_hit, limit, damage, is_attacked, dies] : cases) {
+		Node *hero = add<Node2D>("Hero"), *giant = add<Node2D>("Giant"), *box = hurt_box(hero);
+		play_template(design(Array::make(state("Playing", Array())),
+							  Array::make(variable("health", 3, {{"never_above", limit}}))),
+				hero);
+		was_hit ? box->call("take_hit", 1.0, giant) : box->call("be_safe");
+		box->call("take_hit", damage, is_attacked ? Variant(giant) : Variant());
+		EXPECT_EQ((int)value("health"), dies ? 0 : was_hit ? 2 : 3) << what;
+		memdelete(hero);
+		memdelete(giant);
+	}
+}
+
 TEST_F(HurtBoxTest, WhoIsBeatenInAJumpDiesAsHeLands) {
 	const auto counts = [](const char *p_variable) {
 		return Array::make(

@@ -399,6 +399,21 @@ TEST_F(BulletsTest, AnythingMayGoWhileTheyAreFiredAndHit) {
 	run(0.1);
 }
 
+TEST_F(BulletsTest, WhoWasJustHitIsSafeFromTheBulletsOfWhoIsGone) {
+	CharacterBody2D *foe = solid<CharacterBody2D>("Foe", Vector2(), circle(10)),
+					*hero = solid<CharacterBody2D>("Hero", Vector2(80, 0), circle(10));
+	hero->add_to_group("targets");
+	Node *box = add("HurtBox", hero);
+	box->set_script(ResourceLoader::get_singleton()->load("res://addons/tallowmere/runtime/hurt_box.gd"));
+	fire(foe, flat, {{"speed", 400}, {"damage", 99}});
+	memdelete(foe);
+	play(Array(), {{"health", 3}}, hero);
+	box->call("take_hit", 1.0);
+	run(0.3);
+	EXPECT_EQ(in_the_air().size(), 0);
+	EXPECT_EQ(value("health"), Variant(2));
+}
+
 TEST_F(BulletsTest, ASceneMayBeginWithAShot) {
 	Node2D *level = memnew(Node2D);
 	new_machine({{"states",

@@ -43,6 +43,8 @@ const SIDE_ON := &"tallowmere_side_on"
 var _safe: Tween
 # Whether that began in a pause, as in a battle over a level that stands still. Then it runs on there.
 var _is_of_pause := false
+# Whether a hit has made it safe, and not a respawn or a roll.
+var _is_safe_by_hit := false
 # The physics frame in which it was hit last while the game ran.
 var _hit_in := -1
 # What dims its pictures now.
@@ -55,10 +57,6 @@ var came_at := 0
 func _init() -> void:
 	if is_inside_tree():
 		get_parent().add_to_group(HURTABLE)
-
-
-# Not after a respawn or a roll.
-var _is_safe_by_hit := false
 
 
 # Not in _enter_tree: a game's own script that extends this one may have one, too.
@@ -131,7 +129,9 @@ func take_hit(damage: float, attacker: Node = null, push := 1.0) -> bool:
 	# The hit before may have led to a state that pauses the game for a moment.
 	var is_hit_again := _hit_in == Engine.get_physics_frames()
 	# What kept it safe before any other pause stands still, so it is nothing to who strikes in that.
-	if is_safe() and (_is_of_pause or is_hit_again or not is_paused) and (attacker or not _is_safe_by_hit or not _takes_all(damage)):
+	var holds_off := is_safe() and (_is_of_pause or is_hit_again or not is_paused)
+	# Who was hit a moment ago dies in a pit all the same.
+	if holds_off and not (_is_safe_by_hit and not attacker and damage >= _full_health()):
 		return false
 	var keeper := machine()
 	if not keeper or not keeper.has_value(health_variable):
@@ -156,18 +156,19 @@ func take_hit(damage: float, attacker: Node = null, push := 1.0) -> bool:
 	return true
 
 
-# Whether it is more than anybody survives, as what a pit takes from who falls in. The moment after a hit holds off no such thing.
-func _takes_all(damage: float) -> bool:
+# Without a limit, as much as it began with, or has by now.
+func _full_health() -> float:
 	var keeper := machine() as SCMachine
-	if not keeper or not keeper.has_value(health_variable):
-		return false
+	if not keeper:
+		return INF
+	var most = keeper.limits_of(health_variable)[1]
+	if most != null:
+		return most
 	var full := SCMachineAction.as_number(keeper.get_value(health_variable))
-	for variable in keeper.template.variables if keeper.template else keeper.variables:
+	for variable in keeper.variables:
 		if variable.name == health_variable:
 			full = maxf(full, SCMachineAction.as_number(variable.default_value))
-			var most: String = variable.never_above
-			full = maxf(full, most.to_float() if most.is_valid_float() else SCMachineAction.as_number(keeper.get_value(most, 0.0)))
-	return damage >= full
+	return full
 
 
 # Whoever hears of it may free everybody, this Hurt Box too, so this goes on without it. In a game that is loaded meanwhile, it

@@ -367,7 +367,9 @@ class Flight final : public SCFlight {
 				return FLY_THROUGH;
 			}
 			hits.push_back(id);
-			hit(target, orders.damage, orders.event, node_of(orders.shooter));
+			// Once its shooter is gone, it is still somebody's.
+			Node *shooter = node_of(orders.shooter);
+			hit(target, orders.damage, orders.event, shooter ? shooter : flying);
 			return orders.pierce-- > 0 ? FLY_THROUGH : END;
 		}
 		if (Object::cast_to<Area>(thing)) {
