@@ -79,6 +79,20 @@ void note_picture_looks(Node *p_character, const Vector2 &p_way) {
 	}
 }
 
+void look_to_side(Node *p_character, bool p_left) {
+	if (!p_character->has_meta(faces_left_key())) {
+		note_way(p_character, Vector2(p_left ? -1 : 1, 0));
+	} else if (is_seen_from_the_side(p_character)) {
+		p_character->set_meta(faces_left_key(), p_left);
+	}
+}
+
+void look_to_other_side(Node *p_character, bool p_drawn_left) {
+	const bool is_marked = p_character->has_meta(faces_left_key());
+	const float side = is_marked ? (faces_left(p_character) ? -1 : 1) : heading_of(p_character).x;
+	look_to_side(p_character, side == 0 ? p_drawn_left : side > 0);
+}
+
 Vector2 look_of_picture(const Node2D *p_node) {
 	Node *character = marked_at(p_node) ? nullptr : const_cast<Node *>(marked_at(p_node, picture_looks()));
 	// A gun that a script has turned aims as it is turned.

@@ -31,6 +31,11 @@ bool is_shown_mirrored(const Node *p_picture);
 /// Only the character's picture looks that way, since Flip Sprite has turned it. Zero for one that is drawn from several sides,
 /// which looks wherever he does.
 void note_picture_looks(Node *p_character, const Vector2 &p_way);
+/// Only the picture of somebody who stands was turned over, and he looks to its side from now on. Who is turned himself, as seen
+/// from above, looks on.
+void look_to_side(Node *p_character, bool p_left);
+/// The same for one of whom nobody says to which side. p_drawn_left: what his picture shows now, if he has never looked anywhere.
+void look_to_other_side(Node *p_character, bool p_drawn_left);
 /// The way that only the picture of the node's character looks; zero when the node is turned or marked.
 Vector2 look_of_picture(const Node2D *p_node);
 /// From a way ahead (x) and down (y) of a node to that in the world, for what is thrown, or appears in front of it.

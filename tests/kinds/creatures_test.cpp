@@ -320,6 +320,47 @@ TEST_F(CreaturesTest, WhereOnlyHisPictureLooksHeShootsAndABombOfHisStaysUpright)
 	}
 }
 
+TEST_F(CreaturesTest, WhoStandsTurnsRoundWithHisPicture) {
+	constexpr int FACE_A_DIRECTION = 1, TOGGLE = 4;
+	const struct {
+		const char *what;
+		std::function<void(CharacterBody2D *, Sprite2D *)> begin;
+		const char *sprite;
+		float looks, then;
+	} cases[] = {
+			{"he has stood there for ever", [](auto *, auto *) {}, "", -1, 1},
+			{"he was built looking left", [](auto *, Sprite2D *p_picture) { p_picture->set_flip_h(true); }, "", 1, -1},
+			{"he came from the right", [](auto *p_hero, auto *) { note_way(p_hero, Vector2(-1, 0)); }, "", 1, -1},
+			{"his machine turns him",
+					[](auto *p_hero, auto *) {
+						note_seen_from_the_side(p_hero);
+						set_faces_left(p_hero, true);
+					},
+					"", 1, -1},
+			{"he walks", [](auto *p_hero, auto *) { p_hero->set_velocity(Vector2(100, 0)); }, "", 1, 1},
+			{"it is the picture of his lever", [](auto *, auto *) {}, "../Lever", 1, 1},
+	};
+	for (const auto &[what, begin, sprite, at_once, then] : cases) {
+		CharacterBody2D *hero = solid<CharacterBody2D>("Hero", Vector2(), rectangle(20, 40));
+		Sprite2D *picture = add<Sprite2D>("Picture", hero);
+		add<Sprite2D>("Lever", hero);
+		begin(hero, picture);
+		for (const float side : {at_once, then}) {
+			play(Array::make(make("SCFlipSpriteAction", {{"how", TOGGLE}, {"sprite_path", NodePath(sprite)}})), {},
+					hero);
+			EXPECT_EQ(looks(hero), Vector2(side, 0)) << what;
+		}
+		memdelete(hero);
+	}
+	Node *sentry = add<Node2D>("Sentry");
+	add<Sprite2D>("Picture", sentry);
+	for (const float side : {-1.0f, 1.0f}) {
+		play(Array::make(make("SCFlipSpriteAction", {{"how", FACE_A_DIRECTION}, {"direction_variable", "way"}})),
+				{{"way", Vector2(side, 0)}}, sentry);
+		EXPECT_EQ(looks(sentry), Vector2(side, 0));
+	}
+}
+
 TEST_F(CreaturesTest, AGrenadeRisesToWhicheverSideHeLooks) {
 	constexpr int FACE_A_DIRECTION = 1;
 	RigidBody2D *loose = memnew(RigidBody2D);

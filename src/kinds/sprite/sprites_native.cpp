@@ -7,6 +7,7 @@
 #include "world/found_node.h"
 #include "world/playback.h"
 #include "world/sprite_sides.h"
+#include "world/velocity.h"
 
 #include <godot_cpp/classes/animated_sprite2d.hpp>
 #include <godot_cpp/classes/animated_sprite3d.hpp>
@@ -47,6 +48,12 @@ double right_or_up(const Variant &way, bool up) {
 	return up ? -flat.y : flat.x;
 }
 
+/// Whether he stands, and this is the picture of himself, and not of what he holds.
+bool turns_with(Node *character, const Node *sprite) {
+	return sprite == self_or_child<&is_sprite>(character) &&
+			walking_speed_of(character).value_or(0) < slowest_walk_of(character);
+}
+
 struct FlipSprite final : SCReadingAction {
 	using K = SCFlipSpriteAction;
 
@@ -79,6 +86,9 @@ struct FlipSprite final : SCReadingAction {
 			Node *character = up ? nullptr : machine_target(machine);
 			if (character && (character == sprite || character->is_ancestor_of(sprite))) {
 				note_picture_looks(character, Vector2());
+				if (wanted != flipped && turns_with(character, sprite)) {
+					look_to_other_side(character, wanted != is_drawn_looking_left(sprite));
+				}
 			}
 		};
 		Variant way;
@@ -108,6 +118,9 @@ struct FlipSprite final : SCReadingAction {
 			}
 			if (Node *character = up ? nullptr : machine_target(machine)) {
 				note_picture_looks(character, Vector2(along < 0 ? -1 : 1, 0));
+				if (wanted != flipped && turns_with(character, sprite)) {
+					look_to_side(character, along < 0);
+				}
 			}
 		}
 	}
