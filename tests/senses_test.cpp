@@ -113,6 +113,35 @@ TEST_F(SensesTest, EyesAllAroundSeeWhatIsExactlyBehind) {
 	}
 }
 
+TEST_F(SensesTest, ACameraOnAWallLooksFromWhereItHangs) {
+	const struct {
+		const char *what;
+		float height, wall;
+		bool has_ceiling, sees;
+	} cases[] = {
+			{"a camera below the ceiling", 2.6f, 0, true, true},
+			{"a camera behind a wall", 2.6f, 3, false, false},
+			{"a guard without a body behind a low wall", 0, 1, false, true},
+	};
+	solid<StaticBody3D>("Floor", Vector3(0, -0.5, 0), box(Vector3(30, 1, 30)));
+	solid<CharacterBody3D>("Thief", Vector3(0, 1, -8), box(Vector3(1, 2, 1)))->add_to_group("player");
+	for (const auto &[what, height, wall, has_ceiling, sees] : cases) {
+		Node3D *level = add<Node3D>("Level"), *viewer = add<Node3D>("Viewer", level);
+		viewer->set_position(Vector3(0, height, 0));
+		if (has_ceiling) {
+			solid<StaticBody3D>("Ceiling", Vector3(0, 3.5, 0), box(Vector3(30, 1, 30)))->reparent(level);
+		}
+		if (wall > 0) {
+			solid<StaticBody3D>("Wall", Vector3(0, wall / 2, -2), box(Vector3(30, wall, 0.3f)))->reparent(level);
+		}
+		Node *eyes = add("Eyes", viewer);
+		eyes->set_script(senses);
+		eyes->call("look_now");
+		EXPECT_EQ((bool)eyes->get("can_see_target"), sees) << what;
+		memdelete(level);
+	}
+}
+
 TEST_F(SensesTest, WhoHasFallenIsSeenWhileHeIsShown) {
 	const struct {
 		const char *what;

@@ -18,6 +18,11 @@ Node *senses_of(const Node *p_body) {
 	return nullptr;
 }
 
+Variant last_known_place(const Node *p_senses) {
+	const Variant known = p_senses->get(SC_NAME("last_known_position"));
+	return known.get_type() == Variant::NIL ? p_senses->get(SC_NAME("last_lost_position")) : known;
+}
+
 Variant eyes_of(Node *p_body, double p_height) { return senses.call(SC_NAME("eyes_of"), p_body, p_height); }
 
 bool is_line_clear(Node *p_viewer, const Variant &p_from, const Variant &p_to, Node *p_other, int64_t p_mask,

@@ -148,6 +148,7 @@ TEST_F(AwarenessTest, GivesUpWhoIsGoneAndListensAgain) {
 		live(0.1);
 		EXPECT_EQ(told(), Log({"spotted", "lost"}));
 		EXPECT_EQ(senses->get("last_lost_position"), Variant(Vector2(100, 0)));
+		EXPECT_TRUE(senses->call("has_lost_it", 0.5)) << "a chase ends with that";
 		senses->call("hear", Vector2(9, 9));
 		EXPECT_EQ(senses->get("last_heard_position"), Variant(Vector2(9, 9)));
 		EXPECT_EQ(senses->get("last_lost_position"), Variant(Vector2(9, 9)));
@@ -171,6 +172,17 @@ TEST_F(AwarenessTest, IsToldOfSomebodyWhomItDoesNotSee) {
 	EXPECT_EQ(senses->get("last_known_position"), Variant(Vector2(-100, 0)));
 	live(0.6);
 	EXPECT_EQ(told(), Log({"lost"}));
+}
+
+TEST_F(AwarenessTest, WhoLeavesTheGroupHidesUnlikeWhomAnAllyTellsOf) {
+	guard(worlds[1]);
+	Node *thief = player(Vector2(100, 0));
+	live(0.3);
+	thief->remove_from_group("player");
+	live(1.5);
+	EXPECT_EQ(told(), Log({"spotted", "lost"}));
+	senses->call("notice", thief);
+	EXPECT_TRUE(sees(thief));
 }
 
 // ---- Look For Target ----
@@ -366,6 +378,44 @@ TEST_F(AwarenessTest, TellsFriendsInReach) {
 	EXPECT_EQ(alert({{"ally_group", ""}, {"store_count_in", "told"}}), 0);
 }
 
+TEST_F(AwarenessTest, WhoIsAlertedAboutNobodySearchesWhereTheCallerWould) {
+	const struct {
+		const char *what;
+		bool caller_has_heard, gives_target, checks;
+		const char *ends_in;
+		Variant searches_at;
+	} cases[] = {
+			{"a bell", false, true, false, "Searching", Vector2(-50, 0)},
+			{"who has heard a bottle", true, true, false, "Searching", Vector2(300, 0)},
+			{"to who checks by himself", true, true, true, "Searching", Vector2(300, 0)},
+			{"a mere event", true, false, false, "Hunting", Variant()},
+	};
+	const Ref<Resource> chase = make("SCChaseAction"), look = make("SCLookForTargetAction"),
+						check = make("SCCheckAction",
+								{{"condition", make("SCTargetLostCondition")}, {"true_event", "Lost"},
+										{"run_mode", EVERY_FRAME}});
+	for (const auto &[what, caller_has_heard, gives_target, checks, ends_in, searches_at] : cases) {
+		Node *looking = guard(worlds[1]), *caller = creature("Node2D", Vector2(-50, 0), "Caller");
+		looking->add_to_group("guards");
+		Node *hunter = play_states(
+				Array::make(state("Watching", Array::make(look), Array::make(transition("Alerted", "Hunting"))),
+						state("Hunting", Array::make(chase, checks ? check : look),
+								Array::make(transition("Lost", "Searching"))),
+						state("Searching", Array())),
+				{{"target", Variant()}}, looking);
+		if (caller_has_heard) {
+			add_senses(caller)->call("hear", Vector2(300, 0));
+		}
+		play(Array::make(make("SCAlertAlliesAction", {{"within", 0}, {"give_them_the_target", gives_target}})), {},
+				caller);
+		run(0.1);
+		EXPECT_EQ(hunter->get("current_state").stringify(), ends_in) << what;
+		EXPECT_EQ(senses->get("last_lost_position"), searches_at) << what;
+		memdelete(looking);
+		memdelete(caller);
+	}
+}
+
 TEST_F(AwarenessTest, AWholeGarrisonPassesTheAlarmOn) {
 	constexpr int GUARDS = 300;
 	Node *thief = player(Vector2(-100, 0));
@@ -423,6 +473,24 @@ TEST_F(AwarenessTest, NoisesAreHeardInReachOfBoth) {
 		memdelete(elsewhere);
 	}
 	EXPECT_EQ(warnings.size(), 0u);
+}
+
+TEST_F(AwarenessTest, AStoneLuresWhoSearchesAndShotsAtTheSameOneDoNot) {
+	guard(worlds[1]);
+	Node *searching = senses, *thief = player(Vector2(-100, 0)), *ally = creature("Node2D", Vector2(0, 200), "Ally"),
+		 *gun = add<Node2D>("Gun", ally), *stone = creature("Node2D", Vector2(200, 0), "Stone"),
+		 *ally_senses = add_senses(ally);
+	const struct {
+		Node *maker;
+		bool ally_hunts_him, lures;
+	} cases[] = {{stone, true, true}, {ally, true, false}, {gun, true, false}, {ally, false, true}};
+	for (const auto &[maker, ally_hunts_him, lures] : cases) {
+		ally_senses->set("target", ally_hunts_him ? Variant(thief) : Variant());
+		searching->call("notice", thief);
+		play(Array::make(make("SCMakeNoiseAction", {{"max_distance", 500.0}})), {}, maker);
+		EXPECT_EQ(searching->get("last_known_position"), node_position(lures ? maker : thief))
+				<< String(maker->get_name()).utf8().get_data() << ally_hunts_him;
+	}
 }
 
 TEST_F(AwarenessTest, NoisesThatNobodyCanHearSayWhy) {

@@ -16,7 +16,7 @@ const PIXELS_PER_METRE := 32.0
 const SIGHT_RANGE := 15.0
 const HEARING_RANGE := 20.0
 # Who has killed its target may be at its blow for some time yet, before it chases on.
-const FALLEN_SECONDS := 5.0
+const GONE_SECONDS := 5.0
 
 ## The group of those that it looks for. A new one lets go of a target that was only of the old one.
 @export var watch_group := &"player":
@@ -55,11 +55,11 @@ var last_heard_position: Variant = null
 # Counts all characters, so that they don't look in the same frame.
 static var _made := 0
 var _until_look := 0.0
-# For how many seconds its target has been. Below 0 when that has just fallen, and was given up for that: so many seconds are left in which
-# a chase finds it lost.
+# For how many seconds its target has been. Below 0 when that is gone or has fallen, and was given up for that: so many seconds
+# are left in which a chase finds it lost.
 var _out_of_sight := 0.0
-# Whether its target was one of those it looks for, unlike one that an ally told of. Who leaves that group hides.
-var _was_watched := false
+# Whom an ally told of, though it looks for no such thing. Any other target that isn't in its group any more hides.
+var _told_of: Node = null
 # A copy only looks. Noises and allies tell the character's own.
 var _is_copy := false
 
@@ -82,7 +82,9 @@ func _physics_process(delta: float) -> void:
 	if _out_of_sight < 0.0 or has_a_target() and not can_see_target:
 		_out_of_sight += delta
 	var forgets := remember_for > 0.0 and has_a_target() and has_lost_it(remember_for)
-	if _is_target_gone() or forgets:
+	if _is_target_gone():
+		_lose_who_is_gone()
+	elif forgets:
 		_give_up()
 		lost.emit()
 	elif _until_look <= 0.0:
@@ -98,7 +100,7 @@ func has_a_target() -> bool:
 
 
 ## Whether its target has been out of sight for so many seconds. One that it has given up isn't lost any more, unless it has only
-## just fallen.
+## just gone or fallen.
 func has_lost_it(seconds: float) -> bool:
 	return _out_of_sight < 0.0 or has_a_target() and not can_see_target and _out_of_sight >= seconds
 
@@ -117,12 +119,8 @@ func look_now() -> void:
 			seen_again.emit(seen)
 		return
 	can_see_target = false
-	var has_fallen := has_a_target() and _is_laid_aside(target)
-	if has_fallen or _is_target_gone():
-		_give_up()
-		if has_fallen:
-			_out_of_sight = -FALLEN_SECONDS
-		lost.emit()
+	if _is_target_gone() or has_a_target() and _is_laid_aside(target):
+		_lose_who_is_gone()
 
 
 ## Tells it of a target, which it doesn't see by that.
@@ -132,22 +130,30 @@ func notice(who: Node) -> void:
 	var is_new := not has_a_target() or who != target
 	if is_new:
 		can_see_target = false
+		_told_of = null if who.is_in_group(watch_group) else who
 	_deal_with(who)
 	if is_new:
 		spotted.emit(who)
 
 
-## Lets it hear a noise, at a Vector2 or Vector3. Who deals with somebody doesn't care.
+## Tells it of somebody who was there, but is gone by now. It loses him at once.
+func notice_lost(place: Variant) -> void:
+	if not has_a_target():
+		last_known_position = place
+
+
+## Lets it hear a noise, at a Vector2 or Vector3. Who sees his target doesn't care; who has lost sight of it takes that for it.
 func hear(place: Variant) -> void:
 	if not has_a_target():
 		last_heard_position = place
 		last_lost_position = place
+	elif not can_see_target:
+		last_known_position = place
 
 
 # ---- Dealing with somebody ----
 
 func _deal_with(who: Node) -> void:
-	_was_watched = who.is_in_group(watch_group) or who == target and _was_watched
 	target = who
 	last_known_position = who.get(&"global_position")
 	_out_of_sight = 0.0
@@ -156,6 +162,12 @@ func _deal_with(who: Node) -> void:
 # Freed, or taken out of the tree.
 func _is_target_gone() -> bool:
 	return last_known_position != null and not has_a_target()
+
+
+func _lose_who_is_gone() -> void:
+	_give_up()
+	_out_of_sight = -GONE_SECONDS
+	lost.emit()
 
 
 func _give_up() -> void:
@@ -224,8 +236,7 @@ func _look_around() -> Node:
 	if not is_inside_tree() or not (body is Node2D or body is Node3D):
 		return null
 	var seen: Node = null
-	var hides := _was_watched and has_a_target() and not target.is_in_group(watch_group)
-	if has_a_target() and not hides and _sees(body, target, sight_range):
+	if has_a_target() and (target.is_in_group(watch_group) or target == _told_of) and _sees(body, target, sight_range):
 		seen = target
 		if target.is_in_group(watch_group):
 			return seen
@@ -256,13 +267,16 @@ func _sees(body: Node, other: Node, no_further_than: float) -> bool:
 		return false
 	# Who crouches has his face lower.
 	to = _above_feet(other, INF, eye_height) if body is Node3D else eyes_of(other, eye_height)
-	var from = eyes_of(body, eye_height)
-	# What hangs high on a wall, such as a camera, looks from where it is.
-	if body is Node3D and SCMachineBase.native_helper(&"room_of", [body]) is not AABB:
-		var foot = body.global_position + Vector3.UP * 0.1
-		if first_between(body, foot, foot + Vector3.DOWN * eye_height, blocked_by, _bodies_of(body)).is_empty():
-			from = body.global_position
+	var from = body.global_position if _hangs(body) else eyes_of(body, eye_height)
 	return line_is_clear(body, from, to, other, blocked_by)
+
+
+# A camera on a wall has no body to stand on, and no floor below it. It looks from where it is.
+func _hangs(body: Node) -> bool:
+	if not body is Node3D or SCMachineBase.native_helper(&"room_of", [body]) is AABB:
+		return false
+	var above_floor: Vector3 = body.global_position + Vector3.UP * 0.1
+	return first_between(body, above_floor, above_floor + Vector3.DOWN * eye_height, blocked_by, []).is_empty()
 
 
 # Players who die are hidden, and not freed, but the hunt is over all the same. Who is only hidden may sit in a car.

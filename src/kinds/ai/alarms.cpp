@@ -22,7 +22,9 @@ void SCAlertAlliesAction::_bind_methods() {
 			"The event sent to each of them. Their machines take it like any other event, carrying who it is about.");
 	setting<&K::give_them_the_target>(
 			"Hand them the target directly, so their own Perception node knows who without having to see them first. "
-			"With it, an alerted ally starts chasing straight away.");
+			"With it, an alerted ally starts chasing straight away. Where there is no target, as when somebody has "
+			"only "
+			"heard a bottle, an ally loses it at once, and Search Last Known goes to where that was.");
 	setting<&K::store_count_in>(
 			"Store how many were told (friends with a Machine or a Perception node to hear it), so the template can do "
 			"something different when nobody answered.");
@@ -53,7 +55,8 @@ void SCMakeNoiseAction::_bind_methods() {
 			 "slammed, an alarm bell or footsteps on a creaking floor. Every character with a Perception node within "
 			 "Max Distance, and within its own Hearing Range, hears it, through walls and whichever way it faces, and "
 			 "its machine is sent HEARD carrying where the noise was, so a guard can go and look. A Perception with "
-			 "Hearing Range 0 is deaf. A character that hears it while it is dealing with nothing remembers the place, "
+			 "Hearing Range 0 is deaf. A character that hears it while it sees no target of its own remembers the "
+			 "place, "
 			 "so Search Last Known goes there. The noise itself makes no sound, so play one beside it with Play Sound "
 			 "At Position. Alert Allies is the one for a guard telling its friends who it has seen.");
 	setting<&K::at>(choices<K::At>({{"A_NODE", "A Node"}, {"A_PLACE", "A Place"}}), "Where the noise is.");

@@ -38,10 +38,10 @@ bool send_to(Node *character, const StringName &event, SCTelling &telling, const
 struct AlertAllies final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		Node *body = steered_body(machine, action);
-		const uint64_t caller = id_of(body), target = id_of(find_target(machine, action, index, body));
+		const Alarm alarm = {id_of(body), id_of(find_target(machine, action, index, body)),
+				SC_SETTING(action, give_them_the_target)};
 		const Ids allies = allies_in_reach(machine, action, body);
 		const StringName event = SC_SETTING(action, event_name);
-		const bool gives_target = SC_SETTING(action, give_them_the_target);
 		const StringName count_variable = SC_SETTING(action, store_count_in);
 		const StringName nobody_event = SC_SETTING(action, nobody_event);
 
@@ -54,7 +54,7 @@ struct AlertAllies final : SCNativeAction {
 				continue;
 			}
 			const String name = ally->get_name();
-			if (tell(ally, target, gives_target, event, telling, caller)) {
+			if (tell(ally, alarm, event, telling)) {
 				told++;
 			} else {
 				deaf.push_back(name);
@@ -76,6 +76,11 @@ struct AlertAllies final : SCNativeAction {
 	}
 
 private:
+	struct Alarm {
+		uint64_t caller, target;
+		bool gives_target;
+	};
+
 	static Ids allies_in_reach(SCMachineBase *machine, Object *action, const Node *body) {
 		if (!body) {
 			return {};
@@ -94,16 +99,24 @@ private:
 	}
 
 	/// False when the ally has nothing to hear it with.
-	static bool tell(Node *ally, uint64_t target, bool gives_target, const StringName &event, SCTelling &telling,
-			uint64_t caller) {
+	static bool tell(Node *ally, const Alarm &alarm, const StringName &event, SCTelling &telling) {
 		const uint64_t id = ally->get_instance_id();
-		Node *senses = gives_target && node_of(target) ? senses_of(ally) : nullptr;
-		if (senses) {
-			senses->call(SC_NAME("notice"), node_of(target));
+		Node *senses = alarm.gives_target ? senses_of(ally) : nullptr, *target = node_of(alarm.target);
+		if (senses && target) {
+			senses->call(SC_NAME("notice"), target);
+		} else if (senses) {
+			senses->call(SC_NAME("notice_lost"), place_of_alarm(node_of(alarm.caller)));
 		}
-		Node *about = node_of(target);
-		const bool has_machine = send_to(node_of(id), event, telling, about ? Variant(about) : Variant(), caller);
-		return has_machine || senses;
+		Node *about = node_of(alarm.target);
+		const bool has_machine = send_to(node_of(id), event, telling, about ? Variant(about) : Variant(), alarm.caller);
+		return has_machine || (senses && target);
+	}
+
+	/// Where the one was who is gone by now, or what the caller has heard. Else he calls them to himself.
+	static Variant place_of_alarm(const Node *caller) {
+		const Node *senses = senses_of(caller);
+		const Variant place = senses ? last_known_place(senses) : Variant();
+		return place.get_type() == Variant::NIL && caller ? node_position(caller) : place;
 	}
 };
 
@@ -125,13 +138,17 @@ struct MakeNoise final : SCNativeAction {
 		}
 		PackedStringArray deaf;
 		const Ids hearers = who_hears(machine, action, index, place, deaf);
+		// Shots at somebody tell others who search for him nothing new.
+		const uint64_t hunted = id_of(hunted_by(machine));
 		SCTelling telling(event);
 		int64_t count = 0;
 		for (const uint64_t id : hearers) {
 			if (Node *senses = node_of(id)) {
 				count++;
 				const uint64_t character = id_of(senses->get_parent());
-				senses->call(SC_NAME("hear"), place);
+				if (hunted == 0 || id_of(live_node(senses->get(SC_NAME("target")))) != hunted) {
+					senses->call(SC_NAME("hear"), place);
+				}
 				send_to(node_of(character), event, telling, place, maker);
 			}
 		}
@@ -196,6 +213,19 @@ private:
 			r_deaf.clear();
 		}
 		return hearers;
+	}
+
+	/// Whom the character deals with that makes the noise, or holds what makes it.
+	static const Node *hunted_by(SCMachineBase *machine) {
+		Node *maker = machine_target(machine);
+		const Array listeners = members_of(machine, SC_NAME("tallowmere_hearing"));
+		for (int64_t i = 0; i < listeners.size(); i++) {
+			const Node *senses = live_node(listeners[i]);
+			if (senses && maker && is_at_or_under(maker, senses->get_parent())) {
+				return live_node(senses->get(SC_NAME("target")));
+			}
+		}
+		return nullptr;
 	}
 
 	/// Infinite from one world to the other.

@@ -110,8 +110,9 @@ struct LookForTarget final : SCListeningAction {
 		const Eyes eyes = open_eyes(own, look_for);
 		machine->memory<Eyes>(index) = eyes;
 		Node *senses = node_of(eyes.used);
-		const bool had_target = variable.is_empty() ? target_of(senses) != nullptr
-													: is_or_was_one_of(machine->get_value(variable), look_for);
+		// An ally may have told of somebody who is gone by now.
+		const bool had_target = (senses && senses->get(SC_NAME("last_known_position")).get_type() != Variant::NIL) ||
+				(!variable.is_empty() && is_or_was_one_of(machine->get_value(variable), look_for));
 
 		// Others hear of what it sees now, and may free it.
 		if (senses && looks_at_once) {

@@ -178,11 +178,7 @@ struct SearchLastKnown final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		Node *body = steered_body(machine, action);
 		const Node *senses = senses_of(body);
-		Variant place;
-		if (senses) {
-			place = senses->get(SC_NAME("last_known_position"));
-			place = place.get_type() == Variant::NIL ? senses->get(SC_NAME("last_lost_position")) : place;
-		}
+		const Variant place = senses ? last_known_place(senses) : Variant();
 		Search &search = machine->memory<Search>(index);
 		search = Search();
 		search.place = place;
