@@ -424,9 +424,9 @@ Node *SCMachine::node_at(const NodePath &p_path) {
 			return node;
 		}
 	}
-	Node *const first = leads_up_from_moved(this, p_path) ? node_that_was_at(this, p_path) : nullptr;
-	Node *const there = first ? nullptr : get_node_or_null(p_path);
-	Node *const node = first ? first : there ? there : node_that_was_at(this, p_path);
+	// From a machine that was moved, the path may lead to a namesake in its new surroundings.
+	Node *const there = get_node_or_null(p_path), *const first = node_that_was_at(this, p_path);
+	Node *const node = first ? first : there;
 	if (!node || !node->is_inside_tree()) {
 		found_nodes.erase(p_path);
 		return node;
@@ -437,7 +437,7 @@ Node *SCMachine::node_at(const NodePath &p_path) {
 		many_found = std::max(FEW, found_nodes.size() * 2);
 	}
 	// Another node may come to where one that was moved has been, so that one counts only until the tree changes.
-	found_nodes[p_path] = {SCKnownNode(node), there ? id_of(node->get_parent()) : 0, node->get_name()};
+	found_nodes[p_path] = {SCKnownNode(node), node == there ? id_of(node->get_parent()) : 0, node->get_name()};
 	return node;
 }
 

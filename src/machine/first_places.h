@@ -7,7 +7,6 @@ using namespace godot;
 
 /// Before each move of a node.
 void note_first_place(const Node *p_node);
-/// Where the path led as things stood at first. Null for none, and as long as nothing has been moved.
-Node *node_that_was_at(Node *p_from, const NodePath &p_path);
-/// Whether the path goes up from a node that stands elsewhere now, and so would lead to its new surroundings.
-bool leads_up_from_moved(const Node *p_from, const NodePath &p_path);
+/// Where the path led as things stood at first, or to whoever stands there now. Null for none, and as long as nothing has been
+/// moved.
+Node *node_that_was_at(const Node *p_from, const NodePath &p_path);

@@ -11,11 +11,15 @@
 #include "world/in_the_game.h"
 #include "world/origins.h"
 
+#include <godot_cpp/classes/collision_object2d.hpp>
+#include <godot_cpp/classes/collision_object3d.hpp>
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/core/object.hpp>
+
+#include <utility>
 
 bool SCMachine::is_moved_with(Node *p_node) const {
 	Node *node = get_target();
@@ -77,16 +81,16 @@ void move_again(const Node *p_node, uint64_t p_new_parent, const Variant &p_plac
 	}).call_deferred();
 }
 
-/// Else it is felt for a step where its old place would be below the new parent.
-void tell_physics_where(uint64_t p_moved) {
-	Node *moved = node_of(p_moved);
-	if (!moved || !moved->is_inside_tree()) {
-		return;
-	}
-	Array all = moved->find_children("*", "", true, false);
-	all.push_front(moved);
+/// Else they are felt for a step where their old places would be below the new parent.
+void tell_physics_where(Node *p_moved) {
+	Array all = p_moved->find_children("*", "", true, false);
+	all.push_back(p_moved);
 	for (const Variant &each : std::as_const(all)) {
-		with_twin<Node2D, Node3D>(live_node(each), [](auto *placed) { placed->force_update_transform(); });
+		with_twin<CollisionObject2D, CollisionObject3D>(live_node(each), [](auto *p_felt) {
+			if (p_felt->is_inside_tree()) {
+				p_felt->force_update_transform();
+			}
+		});
 	}
 }
 
@@ -119,7 +123,9 @@ void SCMachine::move_node_now(Node *p_node, Node *p_parent, bool p_keep_global_t
 	const uint64_t new_parent = p_parent->get_instance_id();
 	const Variant place = p_keep_global_transform ? place_in_world(p_node) : Variant();
 	p_node->reparent(p_parent, p_keep_global_transform);
-	tell_physics_where(node);
+	if (Node *alive = node_of(node)) {
+		tell_physics_where(alive);
+	}
 	if (const Node *alive = node_of(node); alive && new_parent != old_parent) {
 		const uint64_t left_under = id_of(alive->get_parent());
 		if (left_under == 0 || left_under == old_parent) {

@@ -147,4 +147,17 @@ TEST_F(ChangingHandsTest, EachThingIsThereOnceOnEveryRoad) {
 	}
 }
 
+TEST_F(ChangingHandsTest, WhatTheHeroHasTakenGoesOnWhereItStayedBehind) {
+	Node *keep = put("Keep");
+	put("Hero", keep, Vector2(), hero_design);
+	put("Wolf", keep, Vector2(9, 0), wolf_design);
+	enter(keep);
+	move("Wolf", "Hero");
+	change(CAVE);
+	change(LEVEL);
+	ASSERT_EQ(state_of("Hero/Wolf"), "Asleep");
+	send("Hero/Wolf", "noise");
+	EXPECT_EQ(state_of("Hero/Wolf"), "Awake");
+}
+
 } // namespace

@@ -4,7 +4,9 @@
 
 #include "common/nodes.h"
 
+#include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/canvas_layer.hpp>
+#include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/csg_box3d.hpp>
 #include <godot_cpp/classes/grid_map.hpp>
 #include <godot_cpp/classes/pin_joint2d.hpp>
@@ -111,6 +113,96 @@ TEST_F(MovedAndSwitchedTest, WhatWasMovedIsFoundWhereItStoodAndFindsTheOthersFro
 	memdelete(second);
 	memdelete(lantern);
 	EXPECT_EQ(live_node(on_door->call("node_at", NodePath("../../Lantern"))), nullptr);
+}
+
+TEST_F(MovedAndSwitchedTest, PickedNodesStayThePickedOnes) {
+	// Hero gets into a bus with a sign of its own, Anna gets out, and in the end there is no bus any more.
+	Node *sign = add("Sign"), *hero = add("Hero"), *bus = add("Bus"), *anna = add("Anna", bus);
+	add("Sign", bus);
+	Node *on_sign = play(Array(), {}, sign), *on_hero = play(Array(), {}, hero), *on_anna = play(Array(), {}, anna);
+	const auto expect_found = [&](const char *p_when) {
+		EXPECT_EQ(on_hero->call("node_at", NodePath("../../Sign")), Variant(sign)) << p_when;
+		EXPECT_EQ(on_anna->call("node_at", NodePath("../../../Sign")), Variant(sign)) << p_when;
+		EXPECT_EQ(on_sign->call("node_at", NodePath("../../Bus/Anna")), Variant(anna)) << p_when;
+	};
+	act("SCReparentAction", hero, {{"new_parent_path", bus->get_path()}});
+	act("SCReparentAction", anna, {{"new_parent_path", root->get_path()}});
+	expect_found("on the way");
+	act("SCReparentAction", hero, {{"new_parent_path", root->get_path()}});
+	memdelete(bus);
+	expect_found("the bus is gone");
+}
+
+TEST_F(MovedAndSwitchedTest, WhatComesAfterReparentFindsTheNodeMoved) {
+	Node2D *saddle = add<Node2D>("Saddle");
+	saddle->set_position(Vector2(300, 50));
+	const Ref<Resource> mount = make("SCReparentAction", {{"new_parent_path", saddle->get_path()}});
+	const auto sit = [](bool p_waits) {
+		return make("SCSetPropertyAction",
+				{{"property", "position"}, {"value", Vector2(0, -5)}, {"wait_for_previous", p_waits}});
+	};
+	const std::pair<const char *, Array> cases[] = {
+			{"in one state", Array::make(state("Mounting", Array::make(mount, sit(true))))},
+			{"in the next",
+					Array::make(state("Mounting", Array::make(mount), Array::make(transition("FINISHED", "Sitting"))),
+							state("Sitting", Array::make(sit(false))))},
+	};
+	for (const auto &[where, states] : cases) {
+		Node2D *hero = add<Node2D>("Hero");
+		play_states(states, {}, hero);
+		run(0.1);
+		EXPECT_EQ(hero->get_parent(), saddle) << where;
+		EXPECT_EQ(hero->get_global_position(), Vector2(300, 45)) << where;
+		memdelete(hero);
+	}
+}
+
+TEST_F(MovedAndSwitchedTest, ReparentEndsThoughTheNodeIsGone) {
+	Node *leaving = add("Leaving"), *sword = add("Sword"), *hand = add("Hand");
+	const Ref<Resource> hear = make("SCEventOnSignalAction",
+			{{"node_path", leaving->get_path()}, {"signal_name", "tree_exiting"}, {"event_name", "take"}});
+	const Ref<Resource> take =
+			make("SCReparentAction", {{"node_path", sword->get_path()}, {"new_parent_path", hand->get_path()}});
+	play_states(Array::make(state("Waiting", Array::make(hear), Array::make(transition("take", "Taking"))),
+			state("Taking", Array::make(take), Array::make(transition("FINISHED", "Done"))), state("Done", Array())));
+	// Parents are busy now, so the move has to wait.
+	memdelete(leaving);
+	ASSERT_EQ(machine->get("current_state").stringify(), "Taking");
+	memdelete(sword);
+	run(0.1);
+	EXPECT_EQ(machine->get("current_state").stringify(), "Done");
+}
+
+TEST_F(MovedAndSwitchedTest, NobodyIsFeltWhereTheyNeverWere) {
+	// Where a frog would stand if its old place were one on the log.
+	Node2D *log = add<Node2D>("Log");
+	log->set_position(Vector2(300, 0));
+	Area2D *car = solid<Area2D>("Car", Vector2(300, 300), circle(20));
+	int run_over = 0;
+	for (const char *signal : {"body_entered", "area_entered"}) {
+		car->connect(signal, answering([&](const Variant **, int) {
+			run_over++;
+			return Variant();
+		}));
+	}
+	const Ref<Resource> hop = make("SCMoveToAction", {{"to", Vector3(0, 300, 0)}, {"duration", 0.1}}),
+						ride = make("SCReparentAction", {{"new_parent_path", log->get_path()}});
+	const auto cross = [&](const char *p_what, Node *p_frog) {
+		run_over = 0;
+		play_states(Array::make(state("Hopping", Array::make(hop), Array::make(transition("FINISHED", "Riding"))),
+							state("Riding", Array::make(ride))),
+				{}, p_frog);
+		run(0.5);
+		EXPECT_EQ(p_frog->get_parent(), log) << p_what;
+		EXPECT_EQ(run_over, 0) << p_what;
+		memdelete(p_frog);
+	};
+	cross("an area", solid<Area2D>("Frog", Vector2(0, 200), circle(5)));
+	cross("a character", solid<CharacterBody2D>("Frog", Vector2(0, 200), circle(5)));
+	Node2D *frog = add<Node2D>("Frog");
+	frog->set_position(Vector2(0, 200));
+	solid<Area2D>("Body", Vector2(0, 200), circle(5))->reparent(frog);
+	cross("what an area lies below", frog);
 }
 
 TEST_F(MovedAndSwitchedTest, ReparentWorksWhileTheSceneStarts) {

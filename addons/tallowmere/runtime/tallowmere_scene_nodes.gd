@@ -61,7 +61,7 @@ func _init(scene: Node, with_travellers := true, path := "", last_to_go: Node = 
 			_taken[noted] = true
 			_noted[node] = noted
 		if ((is_in_hand(node) and not travellers.has(node))
-				or travellers.any(func(body): return body.is_ancestor_of(node) and _has_taken(body, node, scene))):
+				or travellers.any(func(body): return body.is_ancestor_of(node) and has_taken(body, node, scene))):
 			apart.append(node)
 	_elsewhere += apart
 	_add(scene, path)
@@ -72,7 +72,7 @@ func _init(scene: Node, with_travellers := true, path := "", last_to_go: Node = 
 
 # Whether the thing is the scene's and only with the traveller by now, such as a foe's sword in his hand. What the traveller had
 # with him at first goes and comes with him, and so does all that the game has made for him.
-static func _has_taken(body: Node, thing: Node, scene: Node) -> bool:
+static func has_taken(body: Node, thing: Node, scene: Node) -> bool:
 	var first := home_of(body) if home_of(body) else str(scene.get_path_to(body))
 	if home_of(thing):
 		return not home_of(thing).begins_with(first + "/")

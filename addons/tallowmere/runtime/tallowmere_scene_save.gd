@@ -339,6 +339,6 @@ static func _travelling_in(scene: Node) -> Array:
 
 
 static func _stays_behind(node: Node, body: Node, scene: Node) -> bool:
-	while node != body and not SceneNodes.is_in_hand(node) and not SceneNodes._has_taken(body, node, scene):
+	while node != body and not SceneNodes.is_in_hand(node) and not SceneNodes.has_taken(body, node, scene):
 		node = node.get_parent()
 	return node != body

@@ -58,22 +58,21 @@ struct Reparent final : SCNativeAction {
 private:
 	/// What comes after it finds the node under its new parent.
 	static void move(SCMachineBase *machine, int index, Node *node, Node *new_parent, bool keeps_place) {
-		if (is_at_or_under(machine, node) || is_busy_with_children(node->get_parent()) ||
-				is_busy_with_children(new_parent)) {
-			const auto move_later = [id = new_parent->get_instance_id(), keeps_place,
-											finish = machine->finisher(index)](Node *moved) {
-				Node *parent = node_of(id);
-				// Another move of this frame may have put the parent under the node.
-				if (parent && !is_top_of_scene(moved) && !is_at_or_under(parent, moved)) {
-					SCMachine::move_node(moved, parent, keeps_place);
-				}
-				finish.call();
-			};
-			when_called(node, "Reparent: move later", move_later).call_deferred();
-		} else {
+		if (!is_at_or_under(machine, node) && !is_busy_with_children(node->get_parent()) &&
+				!is_busy_with_children(new_parent)) {
 			SCMachine::move_node(node, new_parent, keeps_place);
 			machine->finish(index);
+			return;
 		}
+		const auto move_later = [id = new_parent->get_instance_id(), keeps_place](Node *moved) {
+			Node *parent = node_of(id);
+			// Another move of this frame may have put the parent under the node.
+			if (parent && !is_top_of_scene(moved) && !is_at_or_under(parent, moved)) {
+				SCMachine::move_node(moved, parent, keeps_place);
+			}
+		};
+		when_called(node, "Reparent: move later", move_later).call_deferred();
+		machine->finisher(index).call_deferred();
 	}
 };
 
