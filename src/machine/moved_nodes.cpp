@@ -9,6 +9,7 @@
 #include "machine/first_places.h"
 #include "sc_machine.h"
 #include "world/in_the_game.h"
+#include "world/known_touches.h"
 #include "world/origins.h"
 
 #include <godot_cpp/classes/collision_object2d.hpp>
@@ -122,7 +123,10 @@ void SCMachine::move_node_now(Node *p_node, Node *p_parent, bool p_keep_global_t
 	const uint64_t node = p_node->get_instance_id(), old_parent = id_of(p_node->get_parent());
 	const uint64_t new_parent = p_parent->get_instance_id();
 	const Variant place = p_keep_global_transform ? place_in_world(p_node) : Variant();
-	p_node->reparent(p_parent, p_keep_global_transform);
+	{
+		const SCChangingParent changing(p_parent->is_inside_tree() ? p_node : nullptr);
+		p_node->reparent(p_parent, p_keep_global_transform);
+	}
 	if (Node *alive = node_of(node)) {
 		tell_physics_where(alive);
 	}

@@ -4,6 +4,7 @@
 #include "common/helper_of.h"
 #include "common/loops.h"
 #include "common/names.h"
+#include "common/nodes.h"
 #include "common/unloading.h"
 #include "sc_machine_base.h"
 #include "sc_native_actions.h"
@@ -84,7 +85,15 @@ bool has_heard_of(uint64_t machine, uint64_t who) {
 } // namespace
 
 bool is_news(const Object *machine, const Object *source, const StringName &signal, const Variant &who) {
-	if (!source || !(signal == SC_NAME("body_entered") || signal == SC_NAME("area_entered"))) {
+	const bool comes = signal == SC_NAME("body_entered") || signal == SC_NAME("area_entered");
+	const bool goes = signal == SC_NAME("body_exited") || signal == SC_NAME("area_exited");
+	if (!source || !(comes || goes)) {
+		return true;
+	}
+	if (const Node *moved = node_of(SCChangingParent::node); moved && is_at_or_under(live_node(who), moved)) {
+		return false;
+	}
+	if (goes) {
 		return true;
 	}
 	const Touch touch = {source->get_instance_id(), id_in(who)};

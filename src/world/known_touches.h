@@ -2,14 +2,31 @@
 // enters. Machines that go on there have heard of that, and it is no news to them. Others hear who is there.
 #pragma once
 
-#include <godot_cpp/classes/object.hpp>
+#include "common/ids.h"
+
 #include <godot_cpp/variant/string_name.hpp>
+
+#include <utility>
 
 using namespace godot;
 
 class SCMachineBase;
 
-/// Asked about each signal that a machine hears: false for one that tells it once more who is there.
+/// Lives while a node gets another parent. The engine takes it out of the tree and back, and tells all areas around it that it
+/// has left them and has come again.
+class SCChangingParent {
+	const uint64_t before;
+
+public:
+	static inline uint64_t node = 0;
+	explicit SCChangingParent(const Node *p_moved) : before(std::exchange(node, id_of(p_moved))) {}
+	~SCChangingParent() { node = before; }
+	SCChangingParent(const SCChangingParent &) = delete;
+	void operator=(const SCChangingParent &) = delete;
+};
+
+/// Asked about each signal that a machine hears: false for one that tells it once more who is there, or tells of
+/// somebody who only gets another parent.
 bool is_news(const Object *machine, const Object *source, const StringName &signal, const Variant &who);
 /// Called with each event that a machine's states hear, since it may say who was touched. newest_run: the machine's last one so far.
 void note_delivered(const SCMachineBase *machine, const StringName &event, const Variant &who, uint64_t newest_run);

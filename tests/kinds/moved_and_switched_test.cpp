@@ -205,6 +205,45 @@ TEST_F(MovedAndSwitchedTest, NobodyIsFeltWhereTheyNeverWere) {
 	cross("what an area lies below", frog);
 }
 
+TEST_F(MovedAndSwitchedTest, AFerryTakesAlongWhoStepsOnItUntilTheyLeave) {
+	Node2D *ferry = add<Node2D>("Ferry");
+	Area2D *deck = solid<Area2D>("Deck", Vector2(), rectangle(100, 100));
+	deck->reparent(ferry);
+	Node2D *anna = solid<CharacterBody2D>("Anna", Vector2(200, 0), circle(5));
+	const auto when = [](const char *p_event, const char *p_to) {
+		const Ref<Resource> way = transition(p_event, p_to);
+		way->set("store_data_in", "who");
+		return way;
+	};
+	const auto take = [](const char *p_name, const Node *p_parent) {
+		Dictionary from_variables;
+		from_variables["node_path"] = "who";
+		return state(p_name,
+				Array::make(make("SCReparentAction",
+						{{"new_parent_path", p_parent->get_path()}, {"from_variables", from_variables}})),
+				Array::make(transition("FINISHED", "Watching")));
+	};
+	play_states(Array::make(state("Watching", Array(),
+									Array::make(when("body_entered", "Taking"), when("body_exited", "Letting Off"))),
+						take("Taking", ferry), take("Letting Off", root)),
+			{{"who", Variant()}}, deck);
+	run(0.1);
+	for (const float x : {0.0f, 200.0f, 20.0f}) {
+		anna->set_global_position(Vector2(x, 0));
+		run(0.2);
+		EXPECT_EQ(anna->get_parent(), x < 100 ? (Node *)ferry : root) << x;
+	}
+	const Words each_once = {"body_entered", "body_exited", "body_entered"};
+	Words touches;
+	for (const std::string &event : heard()) {
+		if (event.starts_with("body")) {
+			touches.push_back(event.substr(0, event.find(':')));
+		}
+	}
+	EXPECT_EQ(touches, each_once);
+	memdelete(machine);
+}
+
 TEST_F(MovedAndSwitchedTest, ReparentWorksWhileTheSceneStarts) {
 	// The machine works on Hero, which goes from Boat to the scene. The sword goes into the hand. All of them are busy.
 	Node *scene = put("Scene");
