@@ -285,9 +285,37 @@ TEST_F(CarryTest, EachWorkerPutsDownHisOwnBox) {
 		boxes[i] = add<Node3D>("Box", belt);
 		act(workers[i], PICK_UP, "../../Belt/Box");
 	}
+	// He has got into a cart since.
+	ClassDB::class_call_static("SCMachine", "move_node", workers[1], add("Cart"));
 	act(workers[1], PUT_DOWN, "../../Belt/Box");
 	EXPECT_EQ(boxes[1]->get_parent(), belt);
 	EXPECT_EQ(boxes[0]->get_parent(), workers[0]);
+}
+
+TEST_F(CarryTest, WhatWasTakenFromSomebodyIsHisNoMore) {
+	Node3D *ball = add<Node3D>("Ball"), *hall = add<Node3D>("Hall");
+	Node *players[2];
+	for (Node *&player : players) {
+		player = solid<CharacterBody3D>("Player", Vector3(), round<SphereShape3D>(1));
+		add<Node3D>("Hand", player);
+	}
+	const auto take = [&](int p_player) {
+		act(players[p_player], PICK_UP, "../../Ball", {{"carried_by_path", NodePath("../Hand")}});
+	};
+	for (const int player : {0, 1, 0}) {
+		take(player);
+	}
+	for (const int lets_go : {PUT_DOWN, THROW}) {
+		act(players[1], lets_go, "../../Ball");
+		EXPECT_EQ(ball->get_parent()->get_parent(), players[0]);
+	}
+	// Who never had it means it wherever it is.
+	act(hall, PUT_DOWN, "../../Ball");
+	EXPECT_EQ(ball->get_parent(), root);
+	take(1);
+	act(players[1], PUT_DOWN, "../../Ball");
+	EXPECT_EQ(ball->get_parent(), root);
+	EXPECT_EQ(warnings, Words());
 }
 
 TEST_F(CarryTest, AMirroredHeroPutsAFlatThingDownAsItWas) {

@@ -71,7 +71,7 @@ Node *carried_from(Node *machine, const NodePath &path) {
 		above.push_back(path.get_name(i));
 	}
 	const String names = (path.is_absolute() ? "/" : "") + String("/").join(above);
-	const Node *home = machine->get_node_or_null(NodePath(names.is_empty() ? String(".") : names));
+	const Node *home = machine_node_at(machine, NodePath(names.is_empty() ? String(".") : names));
 
 	std::vector<uint64_t> &things = carried_things();
 	std::erase_if(things, [](uint64_t id) {
@@ -206,6 +206,7 @@ void take_hold(Node *thing, const Variant &name, const Variant &home, bool mirro
 	record["name"] = name;
 	record["parent"] = home;
 	record["mirrored"] = mirrored;
+	record["holders"] = Array();
 	Array changes = Array::make(put_on(thing, "metadata/" + String(record_key()), becomes(record), SHADES));
 	for (const Variant &each : bodies_of(thing)) {
 		Node *body = live_node(each);
@@ -257,10 +258,21 @@ void snap_to_parent(Node *thing) {
 	}
 }
 
+/// Whether another one has taken it out of his hands since. His machine hears nothing of that.
+bool was_taken_from(Node *who, const Node *thing) {
+	const Node *body = body_above(who);
+	const Array holders = record_of(thing).get("holders", Array());
+	return body && holders.has(id_of(body)) && holders.back() != Variant(id_of(body));
+}
+
 void pick_up(Node *thing, Node *hand, bool snaps) {
 	if (!is_carried(thing)) {
 		take_hold(thing, thing->get_name(), thing->get_parent(), is_mirrored(thing));
 	}
+	const uint64_t bearer = id_of(body_above(hand));
+	Array holders = record_of(thing)["holders"];
+	holders.erase(bearer);
+	holders.push_back(bearer);
 	move_thing(
 			thing, hand, snaps ? snap_to_parent : [](Node *) {});
 }
@@ -456,6 +468,9 @@ void carry_out(const Step &step, Node *thing) {
 	}
 	Object *machine = ObjectDB::get_instance(step.machine);
 	Object *action = ObjectDB::get_instance(step.action);
+	if (machine && was_taken_from(machine_target(machine), thing)) {
+		return;
+	}
 	if (step.change == SCCarryAction::THROW && machine && action && is_carried(thing) &&
 			velocity_of(thing) == Variant()) {
 		action->call(SC_NAME("_warn_carry"), machine, step.index, (int)SCCarryAction::CANNOT_FLY, thing);
