@@ -128,6 +128,13 @@ TEST_F(MovedAndSwitchedTest, PickedNodesStayThePickedOnes) {
 	act("SCReparentAction", hero, {{"new_parent_path", bus->get_path()}});
 	act("SCReparentAction", anna, {{"new_parent_path", root->get_path()}});
 	expect_found("on the way");
+	// What a variable holds is no picked node.
+	Dictionary from_variables;
+	from_variables["node_path"] = "ride";
+	play(Array::make(make("SCSetPropertyAction",
+				 {{"property", "editor_description"}, {"value", "full"}, {"from_variables", from_variables}})),
+			{{"ride", bus}}, hero);
+	EXPECT_EQ(bus->get("editor_description"), Variant("full"));
 	act("SCReparentAction", hero, {{"new_parent_path", root->get_path()}});
 	memdelete(bus);
 	expect_found("the bus is gone");
