@@ -149,6 +149,9 @@ TEST_F(AwarenessTest, GivesUpWhoIsGoneAndListensAgain) {
 		EXPECT_EQ(told(), Log({"spotted", "lost"}));
 		EXPECT_EQ(senses->get("last_lost_position"), Variant(Vector2(100, 0)));
 		EXPECT_TRUE(senses->call("has_lost_it", 0.5)) << "a chase ends with that";
+		Node *next = player(Vector2(200, 0));
+		EXPECT_FALSE(senses->call("has_lost_it", 0.5)) << "but not while others are there";
+		memdelete(next);
 		senses->call("hear", Vector2(9, 9));
 		EXPECT_EQ(senses->get("last_heard_position"), Variant(Vector2(9, 9)));
 		EXPECT_EQ(senses->get("last_lost_position"), Variant(Vector2(9, 9)));

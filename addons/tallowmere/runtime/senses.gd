@@ -100,9 +100,11 @@ func has_a_target() -> bool:
 
 
 ## Whether its target has been out of sight for so many seconds. One that it has given up isn't lost any more, unless it has only
-## just gone or fallen.
+## just gone or fallen, with nobody else in sight.
 func has_lost_it(seconds: float) -> bool:
-	return _out_of_sight < 0.0 or has_a_target() and not can_see_target and _out_of_sight >= seconds
+	if has_a_target():
+		return not can_see_target and _out_of_sight >= seconds
+	return _out_of_sight < 0.0 and not _look_around()
 
 
 ## Looks at once, without waiting for its next look.
