@@ -75,24 +75,28 @@ TEST_F(HurtBoxTest, WhoWasJustHitDiesInAPitAllTheSame) {
 		const char *what;
 		bool was_hit;
 		const char *limit;
+		int had;
 		double damage;
 		bool is_attacked, dies;
 	} cases[] = {
-			{"a pit", true, "", 3, false, true},
-			{"poison", true, "", 2, false, false},
-			{"a giant's blow", true, "", 99, true, false},
-			{"a pit, in a roll", false, "", 99, false, false},
-			{"poison, for who could have more", true, "5", 4, false, false},
-			{"a pit, for who could have more", true, "5", 5, false, true},
+			{"a pit", true, "", 3, 3, false, true},
+			{"poison", true, "", 3, 2, false, false},
+			{"a giant's blow", true, "", 3, 99, true, false},
+			{"a pit, in a roll", false, "", 3, 99, false, false},
+			{"poison, for who could have more", true, "5", 3, 4, false, false},
+			{"a pit, for who could have more", true, "5", 3, 5, false, true},
+			{"poison, for who had grown", true, "", 10, 9, false, false},
 	};
-	for (const auto &[what, was_hit, limit, damage, is_attacked, dies] : cases) {
+	for (const auto &[what, was_hit, limit, had, damage, is_attacked, dies] : cases) {
 		Node *hero = add<Node2D>("Hero"), *giant = add<Node2D>("Giant"), *box = hurt_box(hero);
 		play_template(design(Array::make(state("Playing", Array())),
 							  Array::make(variable("health", 3, {{"never_above", limit}}))),
 				hero);
+		set_value("health", had);
 		was_hit ? box->call("take_hit", 1.0, giant) : box->call("be_safe");
+		set_value("health", 1);
 		box->call("take_hit", damage, is_attacked ? Variant(giant) : Variant());
-		EXPECT_EQ((int)value("health"), dies ? 0 : was_hit ? 2 : 3) << what;
+		EXPECT_EQ((int)value("health"), dies ? 0 : 1) << what;
 		memdelete(hero);
 		memdelete(giant);
 	}

@@ -45,6 +45,8 @@ var _safe: Tween
 var _is_of_pause := false
 # Whether a hit has made it safe, and not a respawn or a roll.
 var _is_safe_by_hit := false
+# The most health that a hit has found.
+var _healthiest := 0.0
 # The physics frame in which it was hit last while the game ran.
 var _hit_in := -1
 # What dims its pictures now.
@@ -143,6 +145,7 @@ func take_hit(damage: float, attacker: Node = null, push := 1.0) -> bool:
 	var health := SCMachineAction.as_number(keeper.get_value(health_variable))
 	if health <= 0.0:
 		return false
+	_healthiest = maxf(_healthiest, health)
 	var armour := defence + SCMachineAction.as_number(keeper.get_value(defence_variable, 0.0))
 	var taken := maxf(damage - armour, 1.0)
 	if attacker:
@@ -156,7 +159,7 @@ func take_hit(damage: float, attacker: Node = null, push := 1.0) -> bool:
 	return true
 
 
-# Without a limit, as much as it began with, or has by now.
+# Without a limit, as much as it began with, or had by then.
 func _full_health() -> float:
 	var keeper := machine() as SCMachine
 	if not keeper:
@@ -164,7 +167,7 @@ func _full_health() -> float:
 	var most = keeper.limits_of(health_variable)[1]
 	if most != null:
 		return most
-	var full := SCMachineAction.as_number(keeper.get_value(health_variable))
+	var full := _healthiest
 	for variable in keeper.variables:
 		if variable.name == health_variable:
 			full = maxf(full, SCMachineAction.as_number(variable.default_value))
