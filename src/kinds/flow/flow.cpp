@@ -6,7 +6,8 @@
 void SCWaitAction::_bind_methods() {
 	using K = SCWaitAction;
 	about<K>("Wait a number of seconds, then finish. With no other action in the state, a transition on FINISHED makes "
-			 "a simple delay.");
+			 "a simple delay. Each one ends with a frame, so a row of them falls behind a beat. For music, take a "
+			 "Timer node, and Event On Signal with its timeout.");
 	setting<&K::seconds>(SC::seconds(), "How long to wait before finishing, in seconds.");
 	setting<&K::random_extra>(SC::seconds(), "Up to this many extra seconds, picked at random each time.");
 	setting<&K::real_time>(
