@@ -732,6 +732,8 @@ private:
 	void announce_state_change(const Ref<SCMachineState> &p_before, const SCRun *p_first);
 	/// The place of the run's transition that the event takes, or -1.
 	int find_transition(SCRun *p_run, const StringName &p_event, SCMachineState *&r_target);
+	/// p_active: the run that the target has already; null when there is no such state.
+	void tell_passed_over(const SCRun *p_run, size_t p_place, const SCRun *p_active) const;
 	bool take_transition(SCRun *p_run, const StringName &p_event, const Variant &p_data);
 	void follow_transition(SCRun *p_run, SCMachineState *p_target, const SCWayHere &p_way_here);
 	void check_run_finished(SCRun *p_run);

@@ -197,17 +197,25 @@ TEST_F(MachineEventsTest, AStepIsOnePhysicsTick) {
 TEST_F(MachineEventsTest, TheLogTellsStatesAndEvents) {
 	add("Door");
 	machine = nullptr;
-	play_states(Array::make(state("Closed", Array(), Array::make(transition("open", "Open"))), state("Open", Array())),
-			{}, root->get_node<Node>(NodePath("Door")));
+	const Ref<Resource> open = state("Open", Array(), Array::make(transition("open", "Ajar")));
+	open->set("sub_states", Array::make(state("Ajar", Array())));
+	play_states(Array::make(state("Closed", Array(), Array::make(transition("open", "Open"))), open), {},
+			root->get_node<Node>(NodePath("Door")));
 	machine->set("debug_log", true);
 	machine->call("start");
 	machine->call("send_event", "open");
 	EXPECT_EQ(printed,
 			(std::vector<std::string>{"[Machine] Door: starts in Closed", "[Machine] Door: event open",
-					"[Machine] Door: Closed -> Open"}));
+					"[Machine] Door: Closed -> Ajar"}));
+	printed.clear();
+	machine->call("send_event", "open");
+	EXPECT_EQ(printed,
+			(Log{"[Machine] Door: event open",
+					"[Machine] Door: open doesn't lead from Open to Ajar, which runs already",
+					"[Machine] Door: nothing leads on from Ajar with open"}));
 	printed.clear();
 	machine->call("send_event", "body_entered", add("Floor"));
 	EXPECT_EQ(printed,
 			(Log{"[Machine] Door: event body_entered", "[Machine] Door: body_entered carries Floor",
-					"[Machine] Door: nothing leads on from Open with body_entered"}));
+					"[Machine] Door: nothing leads on from Ajar with body_entered"}));
 }

@@ -292,6 +292,12 @@ TEST_F(MachineSwitchingTest, SaysOnceWhyATransitionIsNeverTaken) {
 			Words{"Machine: Ready never sends FINISHED, as its action Set Variable never finishes. Set its Run Mode to "
 				  "Once, or leave the state on another event."});
 	EXPECT_EQ(play_ready(counts(0), "FINISHED", "Play"), std::pair(String("Play"), Words()));
+	const Array waits = counts(1);
+	Ref<Resource>(waits[1])->set("wait_for_previous", true);
+	EXPECT_EQ(play_ready(waits, "stop", "Play").second,
+			Words{"Machine: Ready: Wait never starts, as it waits for Set Variable, which never finishes. Untick Wait "
+				  "For "
+				  "Previous, or set the Run Mode of Set Variable to Once."});
 
 	const std::pair<Ref<Resource>, size_t> cases[] = {{make("SCFlickerAction"), 1}, {make("SCSwingAction"), 1},
 			{make("SCFollowPathAction", {{"going", 1}}), 1}, {make("SCFollowPathAction"), 0},
@@ -303,6 +309,39 @@ TEST_F(MachineSwitchingTest, SaysOnceWhyATransitionIsNeverTaken) {
 		new_machine({{"template", design(Array::make(dying))}});
 		EXPECT_EQ(Object::cast_to<SCMachine>(machine)->_get_configuration_warnings().size(), (int64_t)faults)
 				<< String(action->get_class()).utf8().get_data();
+		memdelete(std::exchange(machine, nullptr));
+	}
+}
+
+TEST_F(MachineSwitchingTest, SaysWhatNestedStatesWaitForInVain) {
+	const auto asking = [](const char *p_event, const char *p_to_state, bool p_ends = false) {
+		return with(state("Ask", Array(), Array::make(transition(p_event, p_to_state))), "is_end_state", p_ends);
+	};
+	const struct {
+		Ref<Resource> round, ask;
+		const char *now, *fault;
+	} cases[] = {
+			{transition("stop", "Next"), asking("go", "Round"), "Ask",
+					"Ask: the transition \"on go -> Round\" is never taken, as Ask is inside of Round, which runs "
+					"already. To begin Round anew, lead to a state beside it whose FINISHED leads back."},
+			{transition("go", "Round"), asking("go", "Round"), "Ask", ""},
+			{transition("go", "Ask"), asking("stop", "Next"), "Ask", ""},
+			{transition("FINISHED", "Next"), asking("stop", "Next"), "Ask",
+					"Round never sends FINISHED, as none of its Sub States is an end state. Tick Is End State for the "
+					"last one."},
+			{transition("FINISHED", "Next"), asking("stop", "Next", true), "Next", ""},
+	};
+	for (const auto &[way_on, ask, now, fault] : cases) {
+		const Ref<Resource> round = with(state("Round", Array(), Array::make(way_on)), "sub_states", Array::make(ask));
+		play_template(design(Array::make(round, state("Next", Array()))));
+		const PackedStringArray triangle = Object::cast_to<SCMachine>(machine)->_get_configuration_warnings();
+		for (int i = 0; i < 2; i++) {
+			machine->call("send_event", "go");
+			run(0.1);
+		}
+		EXPECT_EQ(machine->call("get_current_state").stringify(), now);
+		EXPECT_EQ(triangle, *fault ? PackedStringArray({fault}) : PackedStringArray());
+		EXPECT_EQ(std::exchange(warnings, {}), *fault ? Words{std::string("Machine: ") + fault} : Words());
 		memdelete(std::exchange(machine, nullptr));
 	}
 }

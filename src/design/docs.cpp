@@ -40,7 +40,8 @@ static constexpr SCDoc core_docs[] = {
 				"Seconds between repeats. On Every Frame, how often the work is done again. On an action that takes "
 				"time, such as Move To, it is how often it moves on, so a big number makes movement jump in steps. "
 				"Zero repeats every frame. Raise it only when the work is expensive."},
-		{"SCMachineAction", "wait_for_previous", "Only run once the action above this one in the list has finished."},
+		{"SCMachineAction", "wait_for_previous",
+				"Only run once the action above this one in the list has finished. One on Every Frame never does."},
 		{"SCMachineCondition", "",
 				"A yes or no question, asked by a Check action in a state. Is the player near? Has the state run for "
 				"two seconds? Is a variable above a number? Write your own by extending this and filling in [method "
@@ -152,7 +153,7 @@ static constexpr SCDoc core_docs[] = {
 		{"SCMachineState", "graph_position", "Where the state's box sits in the graph."},
 		{"SCMachineState", "is_end_state",
 				"Marks a nested state as the end of its parent's work. Reaching it with its actions done tells the "
-				"parent its work has completed."},
+				"parent its work has completed. Without one, the parent never sends FINISHED."},
 		{"SCMachineState", "parallel_states",
 				"Sets of states that run side by side inside this state, each with its own states and its own current "
 				"state. They are for when a thing does two things at once, such as blinking while spinning, or "
@@ -206,7 +207,12 @@ static constexpr SCDoc core_docs[] = {
 				"leads to can use it. Leave it empty for an event that carries none. Those that do are written down "
 				"under Events in the template with something under Carries, or are the system's own, such as "
 				"body_entered."},
-		{"SCMachineTransition", "to_state", "Name of the state to go to. Must match a state in the machine."},
+		{"SCMachineTransition", "to_state",
+				"Name of the state to go to. Must match a state in the machine. One that runs already is passed over, "
+				"and "
+				"nothing is stored, unless the transition is its own. So give the state in which a unit walks a "
+				"transition to itself, and the unit takes its next order on the way. A state can't begin anew what it "
+				"lies inside of: let it lead to a state beside that, whose FINISHED leads back."},
 		{"SCMachineEvent", "",
 				"An event this template knows about, written down. Events themselves are only names (any action can "
 				"send one and any transition can wait for one), but declaring one has its name offered wherever an "

@@ -26,14 +26,68 @@ String words_for_no_target(const SCMachineState *p_state, const StringName &p_ev
 			p_to_state.is_empty() ? "its To State is empty" : "no state has that name");
 }
 
-bool never_finishes(const SCMachineAction *p_action) { return !p_action->holds_its_state().is_empty(); }
-
-String words_for_endless_action(const SCMachineState *p_state, const SCMachineAction *p_action) {
-	return vformat("%s never sends FINISHED, as its action %s never finishes. %s.", p_state->state_name,
-			title_of(p_action), p_action->holds_its_state());
+bool leads_to(const SCMachineState *p_from, const SCMachineState *p_to, const StringName &p_event) {
+	const Array transitions = p_from->transitions;
+	return std::any_of(begin(transitions), end(transitions), [&](const Variant &p_transition) {
+		const auto *transition = Object::cast_to<SCMachineTransition>(live_object(p_transition));
+		return transition && transition->to_state == p_to->state_name &&
+				(p_event.is_empty() || transition->event == p_event);
+	});
 }
 
-const SCMachineAction *endless_action_of(const SCMachineState *p_state) {
+String words_for_state_around(
+		const SCMachineState *p_state, const StringName &p_event, const SCMachineState *p_target) {
+	if (p_target == p_state || !p_target->contains(p_state) || leads_to(p_target, p_target, p_event)) {
+		return String();
+	}
+	const String around = p_target->state_name;
+	return never_taken(p_state, SCMachineTransition::in_words(p_event, around),
+				   vformat("%s is inside of %s, which runs already", p_state->state_name, around)) +
+			vformat(" To begin %s anew, lead to a state beside it whose FINISHED leads back.", around);
+}
+
+// ---- What never ends ----
+
+bool never_finishes(const SCMachineAction *p_action) { return !p_action->holds_its_state().is_empty(); }
+
+static bool has_end_state(const Array &p_states) {
+	return std::any_of(begin(p_states), end(p_states), [](const Variant &p_each) {
+		const auto *state = Object::cast_to<SCMachineState>(live_object(p_each));
+		return state && state->is_end_state;
+	});
+}
+
+/// The inner states of which none ends the work, in words; empty when one does in each region.
+static String inner_states_without_end(const SCMachineState *p_state) {
+	if (p_state->parallel_states.is_empty()) {
+		return p_state->sub_states.is_empty() || has_end_state(p_state->sub_states) ? "" : "its Sub States";
+	}
+	for (const SCMachineParallelState *region : live_in<SCMachineParallelState>(p_state->parallel_states)) {
+		if (!has_end_state(region->states)) {
+			return vformat("the states of %s", region->parallel_name);
+		}
+	}
+	return String();
+}
+
+static String words_for_no_start(const SCMachineState *p_state) {
+	const SCMachineAction *above = nullptr;
+	for (const SCMachineAction *action : live_in<SCMachineAction>(p_state->actions)) {
+		if (action->disabled) {
+			continue;
+		}
+		if (above && action->wait_for_previous && never_finishes(above)) {
+			const String title = title_of(above);
+			return vformat("%s: %s never starts, as it waits for %s, which never finishes. Untick Wait For Previous%s.",
+					p_state->state_name, title_of(action), title,
+					above->repeats() ? vformat(", or set the Run Mode of %s to Once", title) : String());
+		}
+		above = action;
+	}
+	return String();
+}
+
+static String words_for_no_finish(const SCMachineState *p_state) {
 	const SCMachineAction *endless = nullptr;
 	for (const SCMachineAction *action : live_in<SCMachineAction>(p_state->actions)) {
 		if (action->disabled) {
@@ -41,13 +95,26 @@ const SCMachineAction *endless_action_of(const SCMachineState *p_state) {
 		}
 		// Any action can send it as an event.
 		if (action->events_sent().has(SCMachineTransition::finished_event())) {
-			return nullptr;
+			return String();
 		}
 		if (!endless && never_finishes(action)) {
 			endless = action;
 		}
 	}
-	return endless;
+	if (endless) {
+		return vformat("%s never sends FINISHED, as its action %s never finishes. %s.", p_state->state_name,
+				title_of(endless), endless->holds_its_state());
+	}
+	const String without_end = inner_states_without_end(p_state);
+	return without_end.is_empty()
+			? String()
+			: vformat("%s never sends FINISHED, as none of %s is an end state. Tick Is End State for the last one.",
+					  p_state->state_name, without_end);
+}
+
+String words_for_vain_wait(const SCMachineState *p_state) {
+	const String no_start = words_for_no_start(p_state);
+	return no_start.is_empty() && p_state->waits_for_finish() ? words_for_no_finish(p_state) : no_start;
 }
 
 bool are_active_together(const Array &p_all_states, const SCMachineState *p_a, const SCMachineState *p_b) {
@@ -190,15 +257,16 @@ PackedStringArray faults_in(const Array &p_all_states, const SCMachineState *p_f
 							variable->name));
 		}
 	}
-	std::map<StringName, int> times;
+	std::map<StringName, std::vector<const SCMachineState *>> called;
 	for (const SCMachineState *state : live_in<SCMachineState>(p_all_states)) {
-		if (++times[state->state_name] == 2) {
+		called[state->state_name].push_back(state);
+		if (called[state->state_name].size() == 2) {
 			faults.push_back(vformat("Several states are called %s, and transitions lead to the first of them. Give "
 									 "each a name of its own.",
 					state->state_name));
 		}
 	}
-	if (times.empty()) {
+	if (called.empty()) {
 		faults.push_back("This machine has no states, so it does nothing. Make a template under Template, and add "
 						 "elements to its States.");
 	} else if (!p_first) {
@@ -216,8 +284,12 @@ PackedStringArray faults_in(const Array &p_all_states, const SCMachineState *p_f
 			if (transition->event.is_empty()) {
 				faults.push_back(never_taken(state,
 						SCMachineTransition::in_words(transition->event, transition->to_state), "its Event is empty"));
-			} else if (!times.contains(transition->to_state) || transition->to_state.is_empty()) {
+			} else if (!called.contains(transition->to_state) || transition->to_state.is_empty()) {
 				faults.push_back(words_for_no_target(state, transition->event, transition->to_state));
+			} else if (const String words =
+							   words_for_state_around(state, transition->event, called[transition->to_state].front());
+					   !words.is_empty()) {
+				faults.push_back(words);
 			}
 		}
 		for (const SCMachineAction *action : live_in<SCMachineAction>(state->actions)) {
@@ -231,9 +303,8 @@ PackedStringArray faults_in(const Array &p_all_states, const SCMachineState *p_f
 						title_of(action)));
 			}
 		}
-		const SCMachineAction *endless = state->waits_for_finish() ? endless_action_of(state) : nullptr;
-		if (endless) {
-			faults.push_back(words_for_endless_action(state, endless));
+		if (const String words = words_for_vain_wait(state); !words.is_empty()) {
+			faults.push_back(words);
 		}
 	}
 	add_loop_faults(p_all_states, faults);

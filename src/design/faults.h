@@ -11,11 +11,14 @@ struct SceneButton;
 
 /// Whether the action goes on until its state is left.
 bool never_finishes(const SCMachineAction *p_action);
-/// The action for which the state never hears FINISHED; null when it may.
-const SCMachineAction *endless_action_of(const SCMachineState *p_state);
-String words_for_endless_action(const SCMachineState *p_state, const SCMachineAction *p_action);
+/// What waits in the state for an end that never comes: an action, or a transition on FINISHED. Empty when nothing does.
+String words_for_vain_wait(const SCMachineState *p_state);
 /// For a transition whose target isn't there.
 String words_for_no_target(const SCMachineState *p_state, const StringName &p_event, const StringName &p_to_state);
+/// For one to a state around its own. Empty for others, and when that state begins anew by the same event.
+String words_for_state_around(const SCMachineState *p_state, const StringName &p_event, const SCMachineState *p_target);
+/// Whether a transition of the one leads to the other, on this event or on any.
+bool leads_to(const SCMachineState *p_from, const SCMachineState *p_to, const StringName &p_event = StringName());
 /// Whether one lies inside of the other, or in a region beside it.
 bool are_active_together(const Array &p_all_states, const SCMachineState *p_a, const SCMachineState *p_b);
 /// Adds the loops that keep each other from ending.

@@ -44,15 +44,6 @@ bool lets_go_on(const SCMachineState *p_state) {
 	});
 }
 
-bool leads_to(const SCMachineState *p_from, const SCMachineState *p_to, const StringName &p_event = StringName()) {
-	const Array transitions = p_from->transitions;
-	return std::any_of(begin(transitions), end(transitions), [&](const Variant &p_transition) {
-		const auto *transition = Object::cast_to<SCMachineTransition>(live_object(p_transition));
-		return transition && transition->to_state == p_to->state_name &&
-				(p_event.is_empty() || transition->event == p_event);
-	});
-}
-
 /// The state that pauses the game and those that it goes on to by itself, but not back to where the pause begins, nor to where it
 /// ends.
 Array states_in_pause(const Array &p_all_states, const SCMachineState *p_pausing) {

@@ -104,14 +104,14 @@ struct SCStateFacts {
 		StringName event;
 		StringName to_state;
 		StringName store_data_in;
-		/// That no state has the target's name was already said.
+		/// If it is never taken, that was already said.
 		bool is_reported = false;
 	};
 
 	SCSeenList seen;
 	std::vector<Transition> transitions;
 	bool hears_finished = false;
-	/// It was looked into why the state doesn't finish.
+	/// It was looked into what waits in vain there.
 	bool is_endless_reported = false;
 	bool has_inner_states = false;
 	bool is_end_state = false;

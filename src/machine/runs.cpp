@@ -24,9 +24,15 @@ bool SCRun::has_live_child() const {
 }
 
 bool SCRun::has_only_endless_left() const {
+	bool is_endless_above = false;
 	for (size_t i = 0; i < actions.size(); i++) {
-		if (!actions[i].finished && !list->actions[i].never_finishes) {
-			return false;
+		const SCActionFacts &facts = list->actions[i];
+		if (!facts.is_off()) {
+			const bool waits_in_vain = is_endless_above && !actions[i].entered && facts.waits();
+			is_endless_above = !actions[i].finished;
+			if (is_endless_above && !facts.never_finishes && !waits_in_vain) {
+				return false;
+			}
 		}
 	}
 	return true;

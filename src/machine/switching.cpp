@@ -378,15 +378,31 @@ int SCMachineBase::find_transition(SCRun *p_run, const StringName &p_event, SCMa
 		}
 		r_target = named_state(transitions[i].to_state);
 		// A state that is active elsewhere, in another region or around this one, can't be gone to.
-		if (r_target && (r_target == own || !runs.find_state(r_target))) {
+		const SCRun *active = r_target && r_target != own ? runs.find_state(r_target) : nullptr;
+		if (r_target && !active) {
 			return (int)i;
 		}
-		if (!r_target && !std::exchange(transitions[i].is_reported, true)) {
-			say_warning(vformat("%s: %s Pick one under To State.", name_of(this),
-					words_for_no_target(own, p_event, transitions[i].to_state)));
-		}
+		tell_passed_over(p_run, i, active);
 	}
 	return -1;
+}
+
+void SCMachineBase::tell_passed_over(const SCRun *p_run, size_t p_place, const SCRun *p_active) const {
+	const SCMachineState *own = p_run->state.ptr();
+	SCStateFacts::Transition &way_on = p_run->facts->transitions[p_place];
+	if (p_active && debug_log) {
+		UtilityFunctions::print(vformat("[Machine] %s: %s doesn't lead from %s to %s, which runs already", owner_name(),
+				way_on.event, own, p_active->state));
+	}
+	if (std::exchange(way_on.is_reported, true)) {
+		return;
+	}
+	const String words = p_active
+			? words_for_state_around(own, way_on.event, p_active->state.ptr())
+			: words_for_no_target(own, way_on.event, way_on.to_state) + " Pick one under To State.";
+	if (!words.is_empty()) {
+		say_warning(vformat("%s: %s", name_of(this), words));
+	}
 }
 
 bool SCMachineBase::take_transition(SCRun *p_run, const StringName &p_event, const Variant &p_data) {
@@ -479,15 +495,17 @@ void SCMachineBase::check_runs_finished(const std::vector<SCRun *> &p_runs) {
 	}
 }
 
-/// Says once for a state that it waits for FINISHED in vain.
+/// Says once for a state what waits there in vain, when nothing else is left to be done.
 static void warn_when_endless(const SCMachineBase *p_machine, const SCRun *p_run) {
-	if (!p_run->has_only_endless_left()) {
+	const std::vector<SCRun *> &inside = p_run->get_children();
+	if (!p_run->has_only_endless_left() || !std::all_of(inside.begin(), inside.end(), [](const SCRun *p_child) {
+			return p_child && p_child->is_alive() && p_child->is_at_its_end();
+		})) {
 		return;
 	}
 	p_run->facts->is_endless_reported = true;
-	const SCMachineState *state = p_run->state.ptr();
-	if (const SCMachineAction *endless = endless_action_of(state)) {
-		say_warning(vformat("%s: %s", name_of(p_machine), words_for_endless_action(state, endless)));
+	if (const String words = words_for_vain_wait(p_run->state.ptr()); !words.is_empty()) {
+		say_warning(vformat("%s: %s", name_of(p_machine), words));
 	}
 }
 
@@ -498,11 +516,11 @@ void SCMachineBase::tell_finished(SCRun *p_run) {
 		if (has_children) {
 			run->inner_finished = inner_states_finished(run);
 		}
-		if (run->finish_told || (has_children && !run->inner_finished)) {
+		if (run->finish_told) {
 			continue;
 		}
-		if (!run->all_finished()) {
-			if (run->facts->hears_finished && !run->facts->is_endless_reported) {
+		if (!run->is_at_its_end()) {
+			if (!run->facts->is_endless_reported) {
 				warn_when_endless(this, run);
 			}
 			continue;
