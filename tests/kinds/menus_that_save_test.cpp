@@ -44,6 +44,16 @@ protected:
 						state("Closing", Array::make(resumes(), p_answer),
 								Array::make(transition("FINISHED", "Shut"))))));
 	}
+	/// A scene of its own: a panel with a machine in it.
+	Ref<PackedScene> panel(const Array &p_states) {
+		Node *menu = Object::cast_to<Node>(ClassDB::instantiate("Panel"));
+		Node *own = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
+		menu->set_name("Menu");
+		own->set_name("Machine");
+		own->set("template", design(p_states));
+		menu->add_child(own);
+		return file(MENU, menu);
+	}
 	Node *level_with_screen() {
 		Node *top = put("Level"), *screen = Object::cast_to<Node>(ClassDB::instantiate("CanvasLayer"));
 		screen->set_name("Screen");
@@ -179,18 +189,10 @@ TEST_F(MenusThatSaveTest, AChoiceThatHasComeSinceIsOver) {
 }
 
 TEST_F(MenusThatSaveTest, AMenuThatIsASceneOfItsOwnIsShutAndCanBeOpened) {
-	Node *menu = Object::cast_to<Node>(ClassDB::instantiate("Panel"));
-	menu->set_name("Menu");
-	Node *own = machine_in(put("Own", nullptr, Vector2(),
-			design(Array::make(state("Open", Array::make(pauses()),
-									   Array::make(transition("save", "Saving"), transition("travel", "Travelling"))),
-					state("Saving", saving, Array::make(transition("FINISHED", "Open"))),
-					state("Travelling", leaving)))));
-	Node *holder = own->get_parent();
-	holder->remove_child(own);
-	memdelete(holder);
-	menu->add_child(own);
-	const Ref<PackedScene> scene = file(MENU, menu);
+	const Ref<PackedScene> scene = panel(Array::make(
+			state("Open", Array::make(pauses()),
+					Array::make(transition("save", "Saving"), transition("travel", "Travelling"))),
+			state("Saving", saving, Array::make(transition("FINISHED", "Open"))), state("Travelling", leaving)));
 	Node *top = level_with_screen();
 	put("Opener", top, Vector2(),
 			design(Array::make(state("Begun",
@@ -217,6 +219,50 @@ TEST_F(MenusThatSaveTest, AMenuThatIsASceneOfItsOwnIsShutAndCanBeOpened) {
 		EXPECT_FALSE(tree->is_paused()) << way;
 		EXPECT_EQ(state_of("Opener"), "Playing") << way;
 		EXPECT_EQ(held("Opener", "begun"), Variant(1)) << way;
+	}
+}
+
+// The player opens a pause menu again himself, but not "You win!". The treasure that came with that is there once.
+TEST_F(MenusThatSaveTest, WhoeverHasPutInAPanelGoesOnAfterSaveAndQuit) {
+	const Ref<PackedScene> menu =
+			panel(Array::make(state("Open", Array::make(pauses()), Array::make(transition("quit", "Leaving"))),
+					state("Leaving", Array::make(saving[0], make(CHANGE, {{"scene_path", TITLE}})))));
+	const auto brings = [](const Ref<PackedScene> &p_scene) {
+		return make("SCInstantiateAction", {{"scene", p_scene}, {"at", 3}});
+	};
+	const auto treasures = [&] {
+		int there = 0;
+		for (const Variant &each : Array(scene()->get_children())) {
+			there += each.get("scene_file_path") == Variant(WOLF);
+		}
+		return there;
+	};
+	for (const bool opens_himself : {true, false}) {
+		const Ref<Resource> leads_on = opens_himself
+				? make("SCEventOnInputAction", {{"input_action", "Key: K"}, {"event_name", "open"}})
+				: make("SCWaitAction", {{"seconds", 0.02}});
+		Node *top = level_with_screen();
+		put("Opener", top, Vector2(),
+				design(Array::make(state("Playing", Array::make(leads_on),
+										   Array::make(transition(opens_himself ? "open" : "FINISHED", "Opened"))),
+						state("Opened", Array::make(brings(menu), brings(files[0])),
+								Array::make(transition("closed", "Playing"))))));
+		put("Hero", top, Vector2(), hero_design);
+		SavingScenesTest::enter(top);
+		for (const char *time : {"the next day", "and again"}) {
+			if (opens_himself) {
+				send("Opener", "open");
+			}
+			ASSERT_TRUE(tree->is_paused()) << opens_himself << time;
+			const int before = treasures();
+			send("Menu", "quit");
+			run(0.1);
+			load_the_next_day(LEVEL);
+			run(0.1);
+			EXPECT_EQ(state_of("Opener"), opens_himself ? "Playing" : "Opened") << time;
+			EXPECT_EQ(tree->is_paused(), !opens_himself) << time;
+			EXPECT_EQ(treasures(), before) << opens_himself << time;
+		}
 	}
 }
 

@@ -15,7 +15,7 @@ static func player(machine: SCMachine) -> bool:
 	return ways and ways.all(_is_for_player) and not is_deed(machine) and _is_in_own_menu(machine)
 
 
-# Whether he has asked for what it does.
+# Whether the player has asked for what it does.
 static func has_wished(machine: SCMachine) -> bool:
 	return _ways_taken(machine).any(_is_for_player)
 
@@ -76,19 +76,21 @@ static func _changes_game(action: SCMachineAction) -> bool:
 # The ways on which a machine has come to put in the panel that this one is in. It has paused the game as it began.
 static func _ways_to_makers(machine: SCMachine) -> Array:
 	var ways := []
-	makers(machine).map(func(maker): ways.append_array(_all_ways_to(maker[1], maker[0])))
+	for maker in makers(machine):
+		ways += _all_ways_to(maker.state, maker.machine)
 	return ways
 
 
-# Who puts in the panel that this machine is in: machines, each with the state in which it does.
+# Who puts in the panel that this machine is in. Each is told of like a pause, with the actions that do it.
 static func makers(machine: SCMachine) -> Array:
-	var found := []
+	var all := []
 	var files := SceneMenus.brought_around(machine).map(func(panel): return panel.scene_file_path)
 	for other in SCMachine.machines_in_the_scene() if files else []:
 		for state in other.all_states():
-			if state.actions.any(func(action): return action is SCInstantiateAction and _file_of(action) in files):
-				found.append([other, state])
-	return found
+			var bring: Array = state.actions.filter(func(action): return action is SCInstantiateAction and _file_of(action) in files)
+			if bring:
+				all.append({"machine": other, "state": state, "asked_by": other._core_asked_by(), "bring": bring})
+	return all
 
 
 static func _file_of(action: SCInstantiateAction) -> String:

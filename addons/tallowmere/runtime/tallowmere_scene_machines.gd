@@ -43,12 +43,13 @@ static func note(machine: Node, about: Dictionary, path_of: Dictionary, turns_ba
 
 
 # The panel comes again, and asks once more. What the player got as it came, he has.
-static func leave_out_what_is_done(about: Dictionary, state: SCMachineState) -> void:
-	about.actions = {state.state_name: "".join(state.actions.map(func(action): return "-" if is_of_panel(action) else "o"))}
+static func leave_out_what_is_done(about: Dictionary, pause: Dictionary) -> void:
+	about.actions = {pause.state.state_name: "".join(pause.state.actions.map(func(action):
+		return "-" if is_of_panel(action) or action in pause.get("bring", []) else "o"))}
 
 
 static func is_of_panel(action: SCMachineAction) -> bool:
-	return (action is SCPauseGameAction or action is SCInstantiateAction or action is SCSetVisibleAction or action is SCGrabFocusAction or action is SCShowChoicesAction
+	return (action is SCPauseGameAction or action is SCSetVisibleAction or action is SCGrabFocusAction or action is SCShowChoicesAction
 			or action is SCEventOnSignalAction or action is SCEventOnInputAction or action is SCInputComboAction)
 
 

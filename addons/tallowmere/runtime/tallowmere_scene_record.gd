@@ -32,7 +32,7 @@ var _turning_back: Array
 var _pausing_anew := {}
 # Those that go on in their pause -> the name of the state in which that began.
 var _paused_in := {}
-# Those that end the game in a panel which had come by itself -> its pause. The player is there again.
+# Those that end the game in a panel which had come by itself, or have put that in -> its pause. The player is there again.
 var _in_panel := {}
 var _origins: Origins
 # The nodes that the record is about; and the same together with the travellers.
@@ -359,7 +359,7 @@ func _focus() -> String:
 func _note_machine(machine: SCMachine, about: Dictionary) -> void:
 	SceneMachines.note(machine, about, _everybody.path_of, _turning_back.has(machine), _in_panel.get(machine, _pausing_anew.get(machine, {})))
 	if _in_panel.has(machine):
-		SceneMachines.leave_out_what_is_done(about, _in_panel[machine].state)
+		SceneMachines.leave_out_what_is_done(about, _in_panel[machine])
 	elif _paused_in.has(machine) and not _turning_back.has(machine):
 		# A panel may have opened another one.
 		var last: Array = machine.active_states().filter(func(state): return state.actions.any(SceneMachines.pauses))
@@ -404,13 +404,9 @@ func _note_end() -> Dictionary:
 	for pause in SceneMenus.pauses():
 		if not _turning_back.has(pause.machine) and _is_left_from(pause) and not LedBy.game(pause):
 			_turning_back.append(pause.machine)
-	# Whoever has put in a panel that is shut then puts it in once more, or waits there no longer.
-	for pause in SceneMenus.pauses().filter(func(each): return _turning_back.has(each.machine)):
-		for maker in LedBy.makers(pause.machine).filter(func(each): return each[0].active_states().has(each[1])):
-			if LedBy.has_wished(maker[0]):
-				_turning_back.append(maker[0])
-			else:
-				_in_panel[maker[0]] = {"state": maker[1], "asked_by": maker[0]._core_asked_by()}
+	for pause in SceneMenus.pauses():
+		if _turning_back.has(pause.machine):
+			_lead_on_makers_of(pause.machine)
 	_look_for_menus()
 	var nodes := {}
 	for machine in _turning_back + _in_panel.keys():
@@ -429,6 +425,16 @@ func _note_end() -> Dictionary:
 	_in_panel.clear()
 	_turning_back = others
 	return end
+
+
+# The panel around that machine will be gone. Whoever has put it in does so once more or, if the player had asked for it, waits there
+# no longer.
+func _lead_on_makers_of(machine: SCMachine) -> void:
+	for maker in LedBy.makers(machine).filter(func(each): return each.machine.active_states().has(each.state)):
+		if LedBy.has_wished(maker.machine):
+			_turning_back.append(maker.machine)
+		else:
+			_in_panel[maker.machine] = maker
 
 
 # The last coin has the game saved, and vanishes: it isn't to lie there again.
