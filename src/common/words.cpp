@@ -130,71 +130,83 @@ static String number_shown_as(const Variant &p_value, const String &p_how) {
 	return text_of(p_value);
 }
 
-static String shown_as(const Variant &p_value, const String &p_how, std::vector<Variant> &r_around);
+namespace {
 
-/// r_around: the lists and tables that the value lies in. One that holds itself is worded once.
-static String shown_inside(const Variant &p_value, const String &p_how, std::vector<Variant> &r_around) {
-	for (const Variant &each : r_around) {
+/// How a value is worded for the player.
+struct Wording {
+	const String how;
+	/// Who shows it in the player's language. Null for words that the game itself compares.
+	const Node *shown_by = nullptr;
+	/// The lists and tables that the value lies in. One that holds itself is worded once.
+	std::vector<Variant> around = {};
+
+	String of(const Variant &p_value);
+	String of_all_in(const Variant &p_value);
+	String translated(const String &p_name) const { return shown_by ? shown_by->atr(p_name) : p_name; }
+};
+
+} // namespace
+
+String Wording::of_all_in(const Variant &p_value) {
+	for (const Variant &each : around) {
 		if (UtilityFunctions::is_same(each, p_value)) {
 			return "...";
 		}
 	}
-	r_around.push_back(p_value);
+	around.push_back(p_value);
 	PackedStringArray parts;
 	if (p_value.get_type() == Variant::ARRAY) {
 		const Array list = p_value;
 		for (int64_t i = 0; i < list.size(); i++) {
-			parts.push_back(shown_as(list[i], p_how, r_around));
+			parts.push_back(of(list[i]));
 		}
 	} else {
 		const Dictionary table = p_value;
 		const Array keys = table.keys();
 		for (int64_t i = 0; i < keys.size(); i++) {
-			parts.push_back(text_of(keys[i]) + ": " + shown_as(table[keys[i]], p_how, r_around));
+			parts.push_back(translated(text_of(keys[i])) + ": " + of(table[keys[i]]));
 		}
 	}
-	r_around.pop_back();
+	around.pop_back();
 	return String(", ").join(parts);
 }
 
-String shown_as(const Variant &p_value, const String &p_how) {
-	std::vector<Variant> around;
-	return shown_as(p_value, p_how, around);
-}
-
-static String shown_as(const Variant &p_value, const String &p_how, std::vector<Variant> &r_around) {
+String Wording::of(const Variant &p_value) {
 	switch (p_value.get_type()) {
 		case Variant::ARRAY:
-		case Variant::DICTIONARY: return shown_inside(p_value, p_how, r_around);
+		case Variant::DICTIONARY: return of_all_in(p_value);
 		case Variant::VECTOR2:
 		case Variant::VECTOR3:
-			return p_how.is_empty() ? text_of(p_value)
-									: vector_text(p_value, [&](double p_part) { return shown_as(p_part, p_how); });
+			return how.is_empty() ? text_of(p_value) : vector_text(p_value, [&](double p_part) { return of(p_part); });
 		case Variant::INT:
-		case Variant::FLOAT: return p_how.is_empty() ? text_of(p_value) : number_shown_as(p_value, p_how);
-		default: return text_of(p_value);
+		case Variant::FLOAT: return how.is_empty() ? text_of(p_value) : number_shown_as(p_value, how);
+		default: return translated(text_of(p_value));
 	}
 }
 
+String shown_as(const Variant &p_value, const String &p_how) { return Wording{p_how}.of(p_value); }
+
 /// What stands for {name} or {name:how}.
-static String placeholder_text(
-		const String &p_placeholder, SCMachineBase *p_machine, const Node *p_target, const Dictionary &p_also) {
+static String placeholder_text(const String &p_placeholder, SCMachineBase *p_machine, const Node *p_target,
+		const Dictionary &p_also, const Node *p_shown_by) {
 	const String inside = p_placeholder.substr(1, p_placeholder.length() - 2);
 	const int64_t colon = inside.find(":");
 	const String name = colon < 0 ? inside : inside.substr(0, colon);
+	Wording wording{colon < 0 ? String() : inside.substr(colon + 1), p_shown_by};
 	if (name == "target") {
-		return p_target ? String(p_target->get_name()) : String("?");
+		return p_target ? wording.translated(p_target->get_name()) : String("?");
 	}
 	if (p_also.has(name)) {
 		return p_also[name].stringify();
 	}
 	if (p_machine && p_machine->has_value(name)) {
-		return shown_as(p_machine->get_value(name), colon < 0 ? String() : inside.substr(colon + 1));
+		return wording.of(p_machine->get_value(name));
 	}
 	return p_placeholder;
 }
 
-String fill_in(const String &p_line, SCMachineBase *p_machine, const Node *p_target, const Dictionary &p_also) {
+static String filled_in(const String &p_line, SCMachineBase *p_machine, const Node *p_target, const Dictionary &p_also,
+		const Node *p_shown_by) {
 	String filled;
 	int64_t read = 0;
 	while (read < p_line.length()) {
@@ -206,16 +218,23 @@ String fill_in(const String &p_line, SCMachineBase *p_machine, const Node *p_tar
 		// Of "{a {b}" only "{b}" is a placeholder.
 		const int64_t start = p_line.rfind("{", close);
 		filled += p_line.substr(read, start - read);
-		filled += placeholder_text(p_line.substr(start, close + 1 - start), p_machine, p_target, p_also);
+		filled += placeholder_text(p_line.substr(start, close + 1 - start), p_machine, p_target, p_also, p_shown_by);
 		read = close + 1;
 	}
 	return filled + p_line.substr(read);
 }
 
+String fill_in(const String &p_line, SCMachineBase *p_machine, const Node *p_target, const Dictionary &p_also) {
+	return filled_in(p_line, p_machine, p_target, p_also, nullptr);
+}
+
 String fill_in_translated(
 		const String &p_line, SCMachineBase *p_machine, const Node *p_target, const Node *p_shown_by) {
 	const String translated = p_shown_by->atr(p_line);
-	const String filled = fill_in(translated, p_machine, p_target, Dictionary());
+	// The engine translates a name that stands alone.
+	const bool is_mere_value = translated.begins_with("{") && translated.find("}") == translated.length() - 1;
+	const String filled =
+			filled_in(translated, p_machine, p_target, Dictionary(), is_mere_value ? nullptr : p_shown_by);
 	return filled == translated && !p_line.contains("{") ? p_line : filled;
 }
 

@@ -57,14 +57,15 @@ protected:
 };
 
 TEST_F(InteractionTest, AsksInThePlayersLanguage) {
-	InFrench game({{"to open {what}", "pour ouvrir {what}"}, {"to use", "pour utiliser"}}, false);
-	chest("Chest", Vector2(10, 0), {{"prompt", "to open {what}"}, {"what", 7}});
+	InFrench game(
+			{{"to open {what}", "pour ouvrir {what}"}, {"the gate", "le portail"}, {"to use", "pour utiliser"}}, false);
+	chest("Chest", Vector2(10, 0), {{"prompt", "to open {what}"}, {"what", "the gate"}});
 	player(Vector2());
 	run(2 * FRAME);
-	EXPECT_EQ(label()->get_text(), "E to open 7");
+	EXPECT_EQ(label()->get_text(), "E to open the gate");
 	game.speak("fr");
 	run(FRAME);
-	EXPECT_EQ(label()->get_text(), "E pour ouvrir 7");
+	EXPECT_EQ(label()->get_text(), "E pour ouvrir le portail");
 	press();
 	chest("Lever", Vector2(0, 10));
 	run(2 * FRAME);

@@ -167,6 +167,19 @@ TEST_F(WordsTest, AKeyStandsForALineWithAScoreInAnyLanguage) {
 	EXPECT_EQ(label->get_text(), "PLAY") << "the engine translates it, also into the next language";
 }
 
+TEST_F(WordsTest, NamesAreTranslatedWithinALine) {
+	InFrench game({{"You buy {it}.", "Tu achètes {it}."}, {"Rope", "Corde"}}, true);
+	const Settings variables = {{"it", Array::make("Rope", 2)}, {"name", "Rope"}};
+	play(Array::make(sets({{"text", "You buy {it}."}})), variables);
+	EXPECT_EQ(label->get_text(), String::utf8("Tu achètes Corde, 2."));
+	play(Array::make(sets({{"text", "{name}"}})), variables);
+	EXPECT_EQ(label->get_text(), "Rope") << "the engine translates it";
+	EXPECT_EQ(after("SCFormatStringAction", {{"text", "It's {name}"}, {"store_in", "it"}},
+					  {{"it", ""}, {"name", "Rope"}}, "it"),
+			Variant("It's Rope"))
+			<< "the game compares it";
+}
+
 TEST_F(WordsTest, ALineAppearsInItsTimeAndNeverStaysCutOff) {
 	for (const int frames : {20, 60, 240}) {
 		play_states(Array::make(

@@ -49,9 +49,9 @@ static String text_for(SCMachineBase *machine, const SCPrompt &prompt, Node *thi
 	SCMachine *of_thing = SCMachine::machine_with(thing, SC_NAME("prompt"));
 	const Variant own = of_thing ? of_thing->get_value(SC_NAME("prompt")) : Variant();
 	const bool has_own = is_text(own) && !String(own).is_empty();
-	const String words = fill_in(
-			machine->atr(has_own ? String(own) : prompt.words), has_own ? of_thing : machine, thing, Dictionary());
-	return (key_words(machine, prompt.input) + " " + words).strip_edges();
+	const String words =
+			fill_in_translated(has_own ? String(own) : prompt.words, has_own ? of_thing : machine, thing, machine);
+	return (key_words(machine, prompt.input) + " " + machine->atr(words)).strip_edges();
 }
 
 // ---- The designer's label ----
