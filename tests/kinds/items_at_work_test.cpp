@@ -6,6 +6,8 @@
 #include <godot_cpp/classes/placeholder_texture2d.hpp>
 #include <godot_cpp/classes/texture_rect.hpp>
 
+#include <set>
+
 using namespace stage;
 
 class ItemsAtWorkTest : public ItemsStage<KindStage> {
@@ -435,4 +437,17 @@ TEST_F(ItemsAtWorkTest, WhatIsOfferedIsSpentOnlyWhenItIsTaken) {
 	// What stood in the shop but wasn't taken can be offered.
 	EXPECT_NE(choose(OFFER), "none, <null>");
 	EXPECT_EQ(damage(), Variant(12));
+}
+
+TEST_F(ItemsAtWorkTest, TheShelvesOfAShopOfferDifferentThings) {
+	for (int shop = 0; shop < 10; shop++) {
+		std::set<std::string> offered;
+		for (int shelf = 0; shelf < 3; shelf++) {
+			play(Array::make(make(OFFER, {{"items", Array::make(sword, axe, bread)}})), {{"item", Variant()}}, hero);
+			offered.insert(value("item").stringify().utf8().get_data());
+			memdelete(machine);
+		}
+		EXPECT_EQ(offered, (std::set<std::string>{"Axe", "Bread", "Sword"}));
+		idle();
+	}
 }

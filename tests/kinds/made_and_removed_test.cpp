@@ -287,7 +287,7 @@ TEST_F(MadeAndRemovedTest, ADamageNumberStandsInTheLevelAndAMenuOnTheScreen) {
 	EXPECT_EQ(spawned<Control>(packed(menu), settings, enemy)->get_position(), Vector2());
 }
 
-TEST_F(MadeAndRemovedTest, WhatBelongsToTheScreenStandsWhereItsPlaceIsTyped) {
+TEST_F(MadeAndRemovedTest, WhatBelongsToTheScreenStandsWhereItIsPut) {
 	CanvasLayer *layer = add<CanvasLayer>("Layer");
 	Control *panel = add<Control>("Panel", layer), *list = add<VBoxContainer>("List", layer);
 	Node2D *enemy = add<Node2D>("Enemy");
@@ -309,10 +309,13 @@ TEST_F(MadeAndRemovedTest, WhatBelongsToTheScreenStandsWhereItsPlaceIsTyped) {
 			{"in a list, which lays it out", list, card, A_PLACE, Vector2()},
 			{"a menu that fills the screen", layer, full, A_PLACE, Vector2()},
 			{"without a place", panel, card, 0, Vector2(40, 30)},
+			{"at its deck", layer, card, A_NODE, Vector2(40, 30)},
 	};
 	for (const auto &[what, parent, scene, at, expected] : cases) {
-		const Control *made = spawned<Control>(
-				scene, {{"at", at}, {"place", Vector3(100, 50, 0)}, {"parent_path", parent->get_path()}}, enemy);
+		const Control *made = spawned<Control>(scene,
+				{{"at", at}, {"place", Vector3(100, 50, 0)}, {"at_node_path", panel->get_path()},
+						{"parent_path", parent->get_path()}},
+				enemy);
 		run(0.05);
 		EXPECT_EQ(made->get_global_position(), expected) << what;
 	}

@@ -19,7 +19,7 @@ const WORN := "worn "
 
 # ---- Choosing ----
 
-# What was offered in this frame, without being noted: the three things to choose from, or the shelves of a shop.
+# What was offered in that frame, without being noted.
 static var _offered: Array[SCItem] = []
 static var _offered_in := -1
 
@@ -27,14 +27,13 @@ static var _offered_in := -1
 # Draws a rarity among those present, then any item of that rarity. The weights are those of common, uncommon, rare and
 # legendary items; 0 means never. Null when there is nothing to choose.
 static func pick(items: Array, weights: PackedFloat32Array, not_seen: bool, notes_it := true) -> SCItem:
-	if not notes_it:
-		items = _not_beside_itself(items, weights)
-	var by_rarity := {}
-	for item in items:
-		if item is SCItem and weights[item.rarity] > 0.0 and not (not_seen and _is_noted(SEEN, item)):
-			by_rarity.get_or_add(item.rarity, []).append(item)
-	if by_rarity.is_empty():
+	var possible := items.filter(func(item):
+		return item is SCItem and weights[item.rarity] > 0.0 and not (not_seen and _is_noted(SEEN, item)))
+	if possible.is_empty():
 		return null
+	var by_rarity := {}
+	for item in possible if notes_it else _not_offered_in_this_frame(possible):
+		by_rarity.get_or_add(item.rarity, []).append(item)
 	var rarities := by_rarity.keys()
 	var drawn: float = randf() * rarities.reduce(func(sum, rarity): return sum + weights[rarity], 0.0)
 	var chosen: int = rarities[-1]
@@ -51,13 +50,12 @@ static func pick(items: Array, weights: PackedFloat32Array, not_seen: bool, note
 	return item
 
 
-# Those that weren't offered in this frame yet, or all of them if none is left.
-static func _not_beside_itself(items: Array, weights: PackedFloat32Array) -> Array:
-	var frame := Engine.get_process_frames()
-	if frame != _offered_in:
-		_offered_in = frame
+# Nobody puts the same thing on two shelves of a shop, unless there is nothing else.
+static func _not_offered_in_this_frame(items: Array) -> Array:
+	if _offered_in != Engine.get_process_frames():
+		_offered_in = Engine.get_process_frames()
 		_offered.clear()
-	var others := items.filter(func(item): return item is SCItem and weights[item.rarity] > 0.0 and item not in _offered)
+	var others := items.filter(func(item): return not item in _offered)
 	return others if others else items
 
 

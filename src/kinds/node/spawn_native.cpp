@@ -63,7 +63,7 @@ struct NewNode : SCSceneCopies {
 	Vector2 look;
 	/// Whether who stands there has himself been turned to the left.
 	bool is_sent_left = false;
-	/// The control at which another one appears, such as the deck of a card.
+	/// Where only another control appears: a card at its deck.
 	std::optional<Vector2> deck;
 	Vector3 surface;
 	StringName store_in;
