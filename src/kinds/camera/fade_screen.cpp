@@ -12,7 +12,9 @@ void SCFadeScreenAction::_bind_methods() {
 			 "it counts real seconds, so it keeps going while the game is paused or slowed down, and it carries on to "
 			 "the end even when the state is left before it is done. Loading a scene with Save Game uncovers the "
 			 "screen, and so does a Change Scene of somebody else, such as the door in which the player dies. A pause "
-			 "menu is seen over the colour when its CanvasLayer has a Layer above 128.");
+			 "menu is seen over the colour when its CanvasLayer has a Layer above 128. What follows on the fade, such "
+			 "as the level's new beginning, comes in a pause, too, and may end it. With a Wait of the same length "
+			 "beside the fade, it comes when the game goes on.");
 	setting<&K::fade>(choices<K::Fade>({{"OUT", "Out"}, {"IN", "In"}}),
 			"Out covers the screen with the colour. In takes it away again.");
 	setting<&K::fade_colour>(
