@@ -289,6 +289,41 @@ TEST_F(WordsTest, OneAnswerIsPicked) {
 	EXPECT_EQ(heard(), Words{"buy"});
 }
 
+// Two heroes share a menu, or a pause menu comes over a crossroads.
+TEST_F(WordsTest, AnswersComeBackWhenAnotherQuestionHadTakenTheirBox) {
+	VBoxContainer *box = add<VBoxContainer>("Box");
+	const auto ask = [&](const Array &p_choices, const char *p_row_button) {
+		play(Array::make(make(CHOICES,
+				{{"box_path", box->get_path()}, {"choices", p_choices}, {"any_answer_event", "any"},
+						{"row_button", p_row_button}})));
+		return machine;
+	};
+	for (const bool is_paused : {false, true}) {
+		Node *const road = ask(Array::make("Left", "Right"), is_paused ? "?" : "");
+		run(0.05);
+		tree->set_pause(is_paused);
+		ask(Array::make("Resume"), "");
+		run(0.05);
+		EXPECT_EQ(words_in(box), Words{"Resume"});
+		press(box, 0);
+		tree->set_pause(false);
+		run(0.05);
+		const Array answers = box->find_children("Choice?", "Button", true, false);
+		ASSERT_EQ(answers.size(), 2) << is_paused;
+		EXPECT_FALSE(road->is_processing()) << "nobody looks in each frame";
+		Object::cast_to<Node>(answers[0])->emit_signal("pressed");
+		EXPECT_EQ(heard_by(road), Words{"any"}) << is_paused;
+		run(0.05);
+		EXPECT_EQ(box->get_child_count(), 0) << is_paused;
+	}
+	ask(Array::make("Left", "Right"), "");
+	for (const Variant &answer : Array(box->get_children())) {
+		Object::cast_to<Node>(answer)->queue_free();
+	}
+	run(0.05);
+	EXPECT_EQ(box->get_child_count(), 0) << "the game has thrown them out";
+}
+
 TEST_F(WordsTest, AnAnswerIsPickedWithAGamepad) {
 	play(Array::make(make(CHOICES,
 			{{"box_path", add<VBoxContainer>("Box")->get_path()}, {"choices", Array::make("Buy", "Leave")},
@@ -321,9 +356,10 @@ TEST_F(WordsTest, EachItemOfAListIsAnAnswerWithASmallButton) {
 	const Settings settings = {{"box_path", NodePath("/root/Box")}, {"list_variable", "saves"},
 			{"row_button", "Delete"}, {"row_button_event", "delete"}, {"any_answer_event", "load"},
 			{"store_choice_in", "number"}, {"store_words_in", "name"}};
-	play(Array::make(make(CHOICES, settings)), {{"saves", Array::make("{one}", 2)}, {"number", 0}, {"name", ""}});
+	play(Array::make(make(CHOICES, settings)), {{"saves", Array::make("{one}", label)}, {"number", 0}, {"name", ""}});
 	ASSERT_EQ(box->get_child_count(), 2);
 	EXPECT_EQ(box->get_child(0)->get_child(0)->get("text"), Variant("{one}"));
+	EXPECT_EQ(box->get_child(1)->get_child(0)->get("text"), Variant("Label")) << "a node's name";
 	box->get_child(0)->get_child(1)->emit_signal("pressed");
 	EXPECT_EQ(heard(), Words{"delete"});
 	EXPECT_EQ(value("name"), Variant("{one}"));

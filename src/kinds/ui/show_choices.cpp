@@ -32,7 +32,8 @@ void SCShowChoicesAction::_bind_methods() {
 	setting<&K::store_words_in>("The String variable the words of the answer picked go into. Empty stores nothing.");
 	setting<&K::clear_the_box>(
 			"Take away any buttons already in the box before putting these in, such as the last question's answers. "
-			"Anything else in the box, and this Machine if it sits there, stays.");
+			"Anything else in the box, and this Machine if it sits there, stays. Answers that are still waited for "
+			"come back once these are gone.");
 	setting<&K::row_button>(
 			"Words for a small button at the end of each answer's row, such as Delete, Sell or Drop. Pressing it "
 			"stores the answer as picking it would and sends Row Button Event in place of the answer's own events. "

@@ -1,9 +1,11 @@
 // What Show Choices does while a machine runs.
 //
 // The buttons are listened to until one is pressed or the state is left, and not a click longer: of two within one frame
-// the second would sell the same thing again.
+// the second would sell the same thing again. Another question may clear the box for its own answers. Then the first one
+// asks again once the box is free, but not when the game itself has thrown its answers out.
 #include "common/helper_of.h"
 #include "common/ids.h"
+#include "common/loops.h"
 #include "kinds/action_shapes.h"
 #include "kinds/ui/answer_focus.h"
 #include "kinds/ui/answer_width.h"
@@ -22,6 +24,10 @@ namespace {
 
 /// On the box around an answer's button and its small one.
 const StringName &row_mark() { return SC_NAME("tallowmere_choice_row"); }
+/// On the first answer in the box: what has the question asked again.
+const StringName &again_mark() { return SC_NAME("tallowmere_ask_again"); }
+
+bool is_answer(const Node *node) { return node && (Object::cast_to<BaseButton>(node) || node->has_meta(row_mark())); }
 
 void take_away_buttons(const Dictionary &memory) {
 	for (const Variant &each : Array(memory.get(SC_NAME("buttons"), Array()))) {
@@ -65,6 +71,14 @@ void pick(SCMachineBase *machine, Object *action, Dictionary memory, int answer,
 	}
 }
 
+/// What there is of an action once its call is over.
+struct Question {
+	uint64_t box;
+	/// It goes with the action's state.
+	Dictionary memory;
+	Callable finish;
+};
+
 struct ShowChoices final : SCNativeAction {
 	using K = SCShowChoicesAction;
 
@@ -74,8 +88,7 @@ struct ShowChoices final : SCNativeAction {
 		};
 		Node *box = node_for_path(machine, SC_SETTING(action, box_path));
 		const StringName list_variable = SC_SETTING(action, list_variable);
-		const Variant listed =
-				list_variable.is_empty() ? SC_SETTING(action, choices) : machine->get_value(list_variable);
+		const Variant listed = what_is_listed(machine, action);
 		const bool is_list = listed.get_type() == Variant::ARRAY;
 		const Array answers = is_list ? Array(listed) : Array();
 		if (!box) {
@@ -99,8 +112,7 @@ struct ShowChoices final : SCNativeAction {
 			return;
 		}
 		warn_of_paused_box(machine, action, index, node_of(box_id));
-		offer(machine, action, machine->slot(index), machine->finisher(index), box_id, answers,
-				list_variable.is_empty());
+		offer(machine, action, {box_id, machine->slot(index), machine->finisher(index)}, answers);
 	}
 
 	void exit(SCMachineBase *machine, Object *action, int index) override {
@@ -132,30 +144,69 @@ private:
 						std::begin(for_one), std::end(for_one), [&](const char *kind) { return box->is_class(kind); });
 	}
 
+	static Variant what_is_listed(SCMachineBase *machine, Object *action) {
+		const StringName variable = SC_SETTING(action, list_variable);
+		return variable.is_empty() ? (Variant)SC_SETTING(action, choices) : machine->get_value(variable);
+	}
+
 	static void clear(const Node *full_box) {
 		for (const Variant &child : Array(full_box->get_children())) {
-			Node *node = live_node(child);
-			if (node && (Object::cast_to<BaseButton>(node) || node->has_meta(row_mark()))) {
+			if (Node *node = live_node(child); is_answer(node)) {
+				const Callable ask_again = node->get_meta(again_mark(), Callable());
 				take_out(node);
+				if (ask_again.is_valid()) {
+					ask_again.call_deferred();
+				}
 			}
 		}
 	}
 
-	static void offer(SCMachineBase *machine, Object *action, Dictionary memory, const Callable &finish,
-			uint64_t box_id, const Array &answers, bool has_placeholders) {
+	static bool is_free(const Node *box) {
+		const Array children = box->get_children();
+		return std::none_of(begin(children), end(children), [](const Variant &child) {
+			const Node *node = live_node(child);
+			return is_answer(node) && !node->is_queued_for_deletion();
+		});
+	}
+
+	/// As long as there are other answers in the box, it waits until something leaves that.
+	static Callable asks_again(const SCMachineBase *machine, const Object *action, const Question &question) {
+		return when_heard(machine, action, "Show Choices: ask again", [=](SCMachineBase *hearing, Object *heard) {
+			Node *box = node_of(question.box);
+			if (!box || !box->is_inside_tree() || question.memory.get(SC_NAME("over"), false)) {
+				return;
+			}
+			if (!is_free(box)) {
+				box->connect(SC_NAME("child_exiting_tree"), asks_again(hearing, heard, question),
+						Object::CONNECT_ONE_SHOT | Object::CONNECT_DEFERRED);
+				return;
+			}
+			const Variant listed = what_is_listed(hearing, heard);
+			if (const Array answers = listed.get_type() == Variant::ARRAY ? Array(listed) : Array();
+					answers.is_empty()) {
+				question.finish.call();
+			} else {
+				offer(hearing, heard, question, answers);
+			}
+		});
+	}
+
+	static void offer(SCMachineBase *machine, Object *action, const Question &question, const Array &answers) {
 		const String row_words = SC_SETTING(action, row_button);
-		const bool wraps = Object::cast_to<VBoxContainer>(node_of(box_id));
+		const bool has_placeholders = SC_SETTING(action, list_variable).operator StringName().is_empty();
+		const bool wraps = Object::cast_to<VBoxContainer>(node_of(question.box));
 		TypedArray<Button> buttons;
+		Dictionary memory = question.memory;
 		memory[SC_NAME("buttons")] = buttons;
 		memory.erase(SC_NAME("left"));
 		memory.erase(SC_NAME("over"));
 		for (int i = 0; i < answers.size(); i++) {
-			Node *box = node_of(box_id);
+			Node *box = node_of(question.box);
 			if (!box || memory.get(SC_NAME("left"), false)) {
 				return;
 			}
 			const String words = text_of(answers[i]);
-			Button *button = new_button(machine, action, memory, finish, i, false);
+			Button *button = new_button(machine, action, question, i, false);
 			button->set_name(vformat("Choice%d", i + 1));
 			button->set_text(has_placeholders ? fill_in_translated(words, machine, box, box) : words);
 			if (wraps) {
@@ -163,25 +214,24 @@ private:
 				button->connect(SC_NAME("ready"), when_called(button, "Show Choices: wrap the words", wrap_answer),
 						Object::CONNECT_ONE_SHOT);
 			}
-			if (i == 0) {
-				button->connect(SC_NAME("tree_exited"), when_taken_out(machine, action, memory, finish, box_id),
-						Object::CONNECT_ONE_SHOT);
-			}
 			buttons.push_back(button);
-			if (row_words.is_empty()) {
-				add_child_when_free(box, button);
-				continue;
+			Node *shown = button;
+			if (!row_words.is_empty()) {
+				HBoxContainer *row = memnew(HBoxContainer);
+				row->set_name(vformat("Choice%dRow", i + 1));
+				row->set_meta(row_mark(), true);
+				button->set_h_size_flags(Control::SIZE_EXPAND_FILL);
+				row->add_child(button);
+				Button *small = new_button(machine, action, question, i, true);
+				small->set_name("RowButton");
+				small->set_text(row_words);
+				row->add_child(small);
+				shown = row;
 			}
-			HBoxContainer *row = memnew(HBoxContainer);
-			row->set_name(vformat("Choice%dRow", i + 1));
-			row->set_meta(row_mark(), true);
-			button->set_h_size_flags(Control::SIZE_EXPAND_FILL);
-			row->add_child(button);
-			Button *small = new_button(machine, action, memory, finish, i, true);
-			small->set_name("RowButton");
-			small->set_text(row_words);
-			row->add_child(small);
-			add_child_when_free(box, row);
+			if (i == 0) {
+				shown->set_meta(again_mark(), asks_again(machine, action, question));
+			}
+			add_child_when_free(box, shown);
 		}
 		if (const Button *first = Object::cast_to<Button>(live_object(buttons[0]))) {
 			// At the end of the frame, when the panel around the buttons has been shown. The answer may be given by then, and
@@ -192,68 +242,14 @@ private:
 		}
 	}
 
-	/// Another machine may want the box for its own answers. These come back once the box is free again.
-	static Callable when_taken_out(
-			SCMachineBase *machine, Object *action, const Dictionary &memory, const Callable &finish, uint64_t box_id) {
-		// Its answers are there by the end of the frame. A game may also throw out whatever comes.
-		const auto look = [=, memory = Dictionary(memory)](SCMachineBase *hearing, Object *heard) mutable {
-			Node *box = node_of(box_id);
-			if (box && box->is_inside_tree() && !memory.get(SC_NAME("over"), false) && holds_answers(box)) {
-				memory[SC_NAME("over")] = true;
-				wait_for_box(hearing, heard, memory, finish, box);
-			}
-		};
-		const Callable at_the_end = when_heard(machine, action, "Show Choices: taken out", look);
-		return when_heard(machine, action, "Show Choices: a button goes",
-				[at_the_end](SCMachineBase *, Object *) { at_the_end.call_deferred(); });
-	}
-
-	static void wait_for_box(
-			SCMachineBase *machine, Object *action, const Dictionary &memory, const Callable &finish, Node *box) {
-		box->connect(SC_NAME("child_exiting_tree"),
-				when_heard(machine, action, "Show Choices: the box is free",
-						[=, memory = Dictionary(memory), box_id = id_of(box)](
-								SCMachineBase *hearing, Object *heard, const Variant &) mutable {
-							Node *freed = node_of(box_id);
-							if (!freed || !freed->is_inside_tree() || memory.get(SC_NAME("left"), false)) {
-								return;
-							}
-							if (holds_answers(freed)) {
-								wait_for_box(hearing, heard, memory, finish, freed);
-								return;
-							}
-							const StringName from = SC_SETTING(heard, list_variable);
-							const Variant listed =
-									from.is_empty() ? SC_SETTING(heard, choices) : hearing->get_value(from);
-							const Array answers = listed.get_type() == Variant::ARRAY ? Array(listed) : Array();
-							if (answers.is_empty()) {
-								finish.call();
-							} else {
-								offer(hearing, heard, memory, finish, box_id, answers, from.is_empty());
-							}
-						}),
-				Object::CONNECT_ONE_SHOT | Object::CONNECT_DEFERRED);
-	}
-
-	static bool holds_answers(const Node *box) {
-		for (const Variant &child : Array(box->get_children())) {
-			const Node *node = live_node(child);
-			if (node && !node->is_queued_for_deletion() &&
-					(Object::cast_to<BaseButton>(node) || node->has_meta(row_mark()))) {
-				return true;
-			}
-		}
-		return false;
-	}
-
-	static Button *new_button(SCMachineBase *machine, Object *action, const Dictionary &memory, const Callable &finish,
-			int answer, bool is_row_button) {
+	static Button *new_button(
+			SCMachineBase *machine, Object *action, const Question &question, int answer, bool is_row_button) {
 		Button *button = memnew(Button);
 		button->connect(SC_NAME("pressed"),
 				when_heard(machine, action, "Show Choices", [=](SCMachineBase *hearing, Object *heard) {
-					if (!memory.get(SC_NAME("over"), false)) {
-						pick(hearing, heard, memory, answer, is_row_button);
-						finish.call();
+					if (!question.memory.get(SC_NAME("over"), false)) {
+						pick(hearing, heard, question.memory, answer, is_row_button);
+						question.finish.call();
 					}
 				}));
 		return button;
