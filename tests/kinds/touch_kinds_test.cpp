@@ -522,9 +522,36 @@ TEST_F(TouchKindsTest, OneThumbWalksAndTheOtherLooks) {
 	finger_to(2, Vector2(right - 100, 300));
 	run(FRAME);
 	EXPECT_EQ(seen({1, 2}), Variant(Vector2())) << "they pinch";
-	for (const int each : {1, 2}) {
-		finger(each, Vector2(), false);
+	finger(1, Vector2(), false);
+	EXPECT_EQ(seen({2}), Variant(way)) << "not any more";
+	finger(2, Vector2(), false);
+}
+
+TEST_F(TouchKindsTest, OneThumbHoldsAButtonAndTheOtherLooks) {
+	TouchScreenButton *fire = add<TouchScreenButton>("Fire");
+	fire->set_position(Vector2(300, 300));
+	fire->set_shape(rectangle(100, 100));
+	play(Array::make(make(PINCH, {{"zoom_the_camera", false}, {"store_zoom_in", "zoom"}}), make(LOOK)),
+			{{"motion", Vector2()}, {"zoom", 1.0}});
+	const Vector2 on_fire(350, 350), beside(700, 350), way(50, 0);
+	for (const int looking : {0, 1}) {
+		finger(0, looking == 0 ? beside : on_fire, true);
+		run(0.1);
+		finger(1, looking == 1 ? beside : on_fire, true);
+		run(0.1);
+		for (int moves = 1; moves <= 2; moves++) {
+			finger_to(looking, beside + way * (float)moves);
+			run(FRAME);
+			EXPECT_EQ(value("motion"), Variant(way)) << looking << ", move " << moves;
+		}
+		finger(looking, beside, false);
+		finger_to(1 - looking, on_fire + way);
+		run(FRAME);
+		EXPECT_EQ(value("motion"), Variant(way)) << "it slides off the button";
+		finger(1 - looking, on_fire, false);
+		run(FRAME);
 	}
+	EXPECT_EQ(value("zoom"), Variant(1.0));
 }
 
 TEST_F(TouchKindsTest, AThumbThatSteersMakesNoGestures) {

@@ -57,11 +57,7 @@ static func is_listening() -> bool:
 
 # Whether it is this finger that turns the view: the first that does nothing else.
 static func looks_around(finger: int) -> bool:
-	if is_listening():
-		for other: int in _known._down:
-			if other != MOUSE_FINGER and not _steers_or_zooms(_known._down[other]):
-				return other == finger
-	return false
+	return is_listening() and _known._finger_that_looks() == finger
 
 
 static func lifted(tree: SceneTree) -> Array:
@@ -119,7 +115,7 @@ func _hand_out_fingers() -> void:
 		_come_down.clear()
 
 
-# Such a finger makes no gestures and doesn't look around.
+# Such a finger makes no gestures.
 static func _steers_or_zooms(record: Dictionary) -> bool:
 	return record.has("only_steers") or record.has("has_pinched")
 
@@ -195,6 +191,22 @@ func _move(finger: int, event: InputEvent) -> void:
 	record.where = place
 	# At its farthest: a resting finger trembles, and that doesn't add up.
 	record.travel = maxf(record.travel, place.distance_to(record.start))
+
+
+# -1 for none. One on a button can slide off it and turn the view, unless another finger is there for that.
+func _finger_that_looks() -> int:
+	var has_pinched := func(record: Dictionary) -> bool: return record.has("has_pinched")
+	var is_pinched: bool = _down.size() > 1 and _down.values().filter(has_pinched).size() > 1
+	var on_button := -1
+	for finger: int in _down:
+		var record: Dictionary = _down[finger]
+		if finger == MOUSE_FINGER or record.has("only_steers") or (is_pinched and record.has("has_pinched")):
+			continue
+		if record.press == null or record.press.button == 0:
+			return finger
+		if on_button < 0:
+			on_button = finger
+	return on_button
 
 
 func _lift(finger: int, record: Dictionary) -> void:

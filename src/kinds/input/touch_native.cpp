@@ -145,13 +145,20 @@ private:
 	}
 
 	/// The two fingers that came first. The mouse never pinches. A thumb that steered already as the next finger came goes on
-	/// with that, and so do two that each steer a stick. Where the other thumb looks around, none that steers pinches.
+	/// with that, and so do two that each steer a stick. Where the other thumb looks around, none that steers pinches. Beside
+	/// a thumb that looks or steers, one on a button presses that; but a map of buttons is pinched on them, too.
 	static std::optional<Vector2i> pinching(const Dictionary &fingers) {
 		const bool is_looked_around = is_looked_around_with_mouse();
+		bool thumbs_play = is_looked_around;
+		for (const Variant &press : fingers.values()) {
+			thumbs_play |= Dictionary(press).has(steering());
+		}
 		std::vector<std::pair<double, int64_t>> down;
 		for (const Variant &finger : fingers.keys()) {
 			const Dictionary press = fingers[finger];
-			if ((int64_t)finger != MOUSE_FINGER && !(is_looked_around && press.has(steering()))) {
+			const bool does_other_things =
+					(is_looked_around && press.has(steering())) || (thumbs_play && button_taking(press));
+			if ((int64_t)finger != MOUSE_FINGER && !does_other_things) {
 				down.emplace_back(press["since"], finger);
 			}
 		}
