@@ -10,6 +10,8 @@
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/script.hpp>
+#include <godot_cpp/classes/static_body2d.hpp>
+#include <godot_cpp/classes/static_body3d.hpp>
 
 #include <cmath>
 
@@ -59,6 +61,26 @@ protected:
 		root->add_child(body);
 		set_node_position(body, p_place);
 		return body;
+	}
+
+	/// A solid box of that size in metres, which is as deep in space as it is told. It stands so high above the ground.
+	template <typename Flat, typename Deep>
+	Node *block(const World &p_world, const char *p_name, double p_right, double p_height, const Vector2 &p_size,
+			float p_depth = 0.8f) {
+		const Vector2 middle((float)p_right, (float)p_height + p_size.y / 2);
+		if (p_world.metre > 1) {
+			const Vector2 size = p_size * (float)p_world.metre;
+			return solid<Flat>(p_name, Vector2(middle.x, -middle.y) * (float)p_world.metre, rectangle(size.x, size.y));
+		}
+		return solid<Deep>(p_name, Vector3(middle.x, middle.y, 0), box(Vector3(p_size.x, p_size.y, p_depth)));
+	}
+	Node *ground(const World &p_world, double p_from, double p_to, double p_height = 0) {
+		return block<StaticBody2D, StaticBody3D>(
+				p_world, "Ground", (p_from + p_to) / 2, p_height - 1, Vector2((float)(p_to - p_from), 1), 60);
+	}
+	Node *somebody(const World &p_world, const char *p_name, double p_right, double p_height = 0,
+			const Vector2 &p_size = Vector2(0.8f, 1.8f)) {
+		return block<CharacterBody2D, CharacterBody3D>(p_world, p_name, p_right, p_height, p_size, p_size.x);
 	}
 
 	/// Eyes and ears that look for nobody by themselves, and never forget.

@@ -28,7 +28,6 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
-#include <type_traits>
 #include <utility>
 
 // ---- Who ----
@@ -96,6 +95,8 @@ double ai_distance(const Node *body, const Variant &place, bool falls) {
 	const Node3D *deep = Object::cast_to<Node3D>(body);
 	return deep ? way_to(deep, place).length() : 0;
 }
+
+double metre_for(const Node *node) { return is_2d_node(node) ? SCMachineAction::pixels_per_metre() : 1.0; }
 
 void set_floor_speed(CharacterBody2D *body, const Vector2 &speed, bool falls) {
 	body->set_velocity(falls ? Vector2(speed.x, body->get_velocity().y) : speed);
@@ -333,28 +334,28 @@ const Character *somebody_ahead(Character *body, const V &way, const SCStride &s
 	return found && way_to(body, found->get_global_position()).length() < clear ? found : nullptr;
 }
 
-/// On which side a body gets past somebody. Before one who stands close to the goal, the way there turns with each step, and it
-/// would go to and fro for ever.
+/// On which side a body gets past somebody. It keeps to that for a while: before one who stands close to the goal, the way there
+/// turns with each step, and it would go to and fro for ever.
 struct SideTaken {
-	uint64_t other = 0, since = 0;
+	uint64_t other = 0, until = 0;
 	bool is_left = false;
 };
 
 /// To the right, or to the left when there is room for the body on that side alone.
 template <typename Character, typename V>
 V way_past(Character *body, const Character *other, const V &way) {
-	const float metre = 2 * half_a_metre(way);
-	const V ahead = direction_of(way), right = to_the_right(ahead);
-	const V level_with_him = off_floor(body->get_global_position()) + way_to(body, other->get_global_position());
-	const auto has_room = [&](const V &side) {
-		return is_way_free(body, level_with_him + side * 1.25f * metre - ahead * metre / 2, ahead * metre);
-	};
 	static auto &sides = *new SCByObject<SideTaken>;
+	const V ahead = direction_of(way), right = to_the_right(ahead);
 	const uint64_t now = Engine::get_singleton()->get_physics_frames();
-	constexpr uint64_t LONG_ENOUGH = 60;
 	SideTaken &side = sides.of(body->get_instance_id());
-	if (side.other != other->get_instance_id() || now > side.since + LONG_ENOUGH) {
-		side = {other->get_instance_id(), now, !has_room(right) && has_room(-right)};
+	if (side.other != other->get_instance_id() || now > side.until) {
+		const float metre = 2 * half_a_metre(way);
+		const V level_with_him = off_floor(body->get_global_position()) + way_to(body, other->get_global_position());
+		const auto has_room = [&](const V &beside) {
+			return is_way_free(body, level_with_him + beside * 1.25f * metre - ahead * metre / 2, ahead * metre);
+		};
+		const uint64_t a_second = (uint64_t)Engine::get_singleton()->get_physics_ticks_per_second();
+		side = {other->get_instance_id(), now + a_second, !has_room(right) && has_room(-right)};
 	}
 	return side.is_left ? -right : right;
 }
@@ -362,7 +363,7 @@ V way_past(Character *body, const Character *other, const V &way) {
 } // namespace
 
 Variant corner_past_wall(Node *body, const Variant &corner, const SCStride &stride) {
-	constexpr float GRAZES = 0.01f;
+	constexpr float GRAZES = 0.01f, HARDLY = 0.02f;
 	Variant past = corner;
 	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
 		const auto here = character->get_global_position();
@@ -382,10 +383,10 @@ Variant corner_past_wall(Node *body, const Variant &corner, const SCStride &stri
 		} else if (wall != decltype(wall)() && ahead.dot(wall) < GRAZES) {
 			// At a corner that he has passed by a hair, the engine holds him on it.
 			past = here + (ahead + wall) * (float)length_of(stride);
-		} else if (length_of(stride) > 0.02 * half_a_metre(way) &&
+		} else if (length_of(stride) > HARDLY * half_a_metre(way) &&
 				character->get_velocity().dot(ahead) > 0.5 * stride.speed) {
 			// With nothing in the way: GodotPhysics3D can hold who slides along a wall on the very spot, until he tries
-			// somewhere else.
+			// somewhere else. But who keeps pace with somebody who comes to a stop only stops, too.
 			past = here + turned(way, (double)Engine::get_singleton()->get_physics_frames());
 		}
 	});
@@ -491,33 +492,37 @@ void step_toward(SCMachineBase *machine, Node *body, const Variant &corner, doub
 	}
 }
 
-bool bumps_into(Node *body, const Node *thing) {
-	bool bumps = false;
-	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *walker) {
-		for (int i = 0; thing && i < walker->get_slide_collision_count() && !bumps; i++) {
-			bumps = walker->get_slide_collision(i)->get_collider() == thing;
+bool leans_on(Node *body, const Node *thing) {
+	bool leans = false;
+	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
+		for (int i = 0; thing && !leans && i < character->get_slide_collision_count(); i++) {
+			const auto hit = character->get_slide_collision(i);
+			const auto normal = hit->get_normal();
+			// One of the two may have been put elsewhere since.
+			leans = hit->get_collider() == thing &&
+					character->test_move(character->get_global_transform(), -normal * half_a_metre(normal) / 5);
 		}
 	});
-	return bumps;
+	return leans;
 }
 
 bool is_on_another_floor(Node *body, Node *other, double reach) {
 	bool is_apart = false;
-	// Who walks to a bell or onto a lift is there, below the one and above the other.
-	if (!Object::cast_to<CharacterBody2D>(other) && !Object::cast_to<CharacterBody3D>(other)) {
-		return is_apart;
-	}
-	with_twin<CollisionObject2D, CollisionObject3D>(body, [&](auto *here) {
-		auto *there = Object::cast_to<std::remove_pointer_t<decltype(here)>>(other);
-		std::conditional_t<std::is_same_v<decltype(here), CollisionObject2D *>, Rect2, AABB> own, its;
-		is_apart = there && box_of_shapes(here, own) && box_of_shapes(there, its) &&
+	const auto compare = [&](auto *here, auto *there, auto own, auto its) {
+		is_apart = here && box_of_shapes(here, own) && box_of_shapes(there, its) &&
 				std::max(its.position.y - own.get_end().y, own.position.y - its.get_end().y) >= reach / 2;
-	});
+	};
+	// Who walks to a bell or onto a lift is there, below the one and above the other.
+	if (auto *flat = Object::cast_to<CharacterBody2D>(other)) {
+		compare(Object::cast_to<CollisionObject2D>(body), flat, Rect2(), Rect2());
+	} else if (auto *deep = Object::cast_to<CharacterBody3D>(other)) {
+		compare(Object::cast_to<CollisionObject3D>(body), deep, AABB(), AABB());
+	}
 	return is_apart;
 }
 
-/// Whether the place lies on another floor, and the way there leads on: who is right below it has only begun.
-bool leads_to_another_floor(Node *body, const Variant &place, double stop_within, const SCStride &stride) {
+/// Whether the place lies on another floor, to which the agent's mesh leads.
+static bool leads_to_another_floor(Node *body, const Variant &place, double near_enough, const SCStride &stride) {
 	constexpr double STOREY = 1.5;
 	const Node3D *deep = stride.falls ? Object::cast_to<Node3D>(body) : nullptr;
 	NavigationAgent3D *agent = deep ? Object::cast_to<NavigationAgent3D>(navigation_agent_of(body)) : nullptr;
@@ -526,12 +531,38 @@ bool leads_to_another_floor(Node *body, const Variant &place, double stop_within
 		return false;
 	}
 	const double ground = ground_below(map, to_vector3(place)).y;
-	if (std::abs(ground - ground_below(map, deep->get_global_position()).y) < std::max(STOREY, stop_within / 2)) {
+	if (std::abs(ground - ground_below(map, deep->get_global_position()).y) < std::max(STOREY, near_enough / 2)) {
 		return false;
 	}
 	aim_agent(agent, place);
-	return !agent->is_navigation_finished() &&
-			std::abs(to_vector3(agent->call(SC_NAME("get_final_position"))).y - ground) < STOREY;
+	return !agent->is_navigation_finished() && std::abs(agent->get_final_position().y - ground) < STOREY;
+}
+
+double way_left_to(Node *body, const Variant &place, double near_enough, const SCStride &stride) {
+	const double distance = ai_distance(body, place, stride.falls);
+	const bool is_near = distance <= near_enough + length_of(stride);
+	return is_near && leads_to_another_floor(body, place, near_enough, stride) ? std::numeric_limits<double>::infinity()
+																			   : distance;
+}
+
+/// Where a body that falls goes instead of over a cliff: along its rim, or nowhere. Seen from the side, there is no way along it.
+static Variant place_off_cliffs(Node *body, const Variant &place, const SCStride &stride) {
+	Variant found = place;
+	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
+		constexpr double TURN = Math::PI / 12;
+		const auto here = character->get_global_position(), way = way_to(character, place);
+		const int turns = is_seen_from_the_side(body) ? 0 : 6;
+		for (int turn = 0; turn <= turns; turn++) {
+			for (const double side : {1.0, -1.0}) {
+				found = here + turned(way, side * turn * TURN);
+				if (!is_cliff_toward(body, found, length_of(stride))) {
+					return;
+				}
+			}
+		}
+		found = here;
+	});
+	return found;
 }
 
 bool steer_toward(
@@ -541,24 +572,24 @@ bool steer_toward(
 		return false;
 	}
 	// Nobody ends up exactly at a place.
-	const double hair = is_flat ? 0.01 : 0.001;
-	double way_left = ai_distance(body, place, stride.falls);
-	if (way_left <= std::max(stop_within, hair)) {
-		if (!leads_to_another_floor(body, place, stop_within, stride)) {
-			halt_body(machine, body, stride);
-			return true;
-		}
-		way_left = std::numeric_limits<double>::infinity();
-	}
-	const Variant corner = is_flat ? led_to<NavigationAgent2D>(body, to_vector2(place), stride)
-								   : led_to<NavigationAgent3D>(body, to_vector3(place), stride);
-	const bool finds_its_way = corner.get_type() == Variant::NIL;
-	if (finds_its_way && stride.minds_edges && stride.falls &&
-			floor_ends_toward(body, place, std::min(way_left, length_of(stride)))) {
+	const double near_enough = std::max(stop_within, is_flat ? 0.01 : 0.001);
+	const double way_left = way_left_to(body, place, near_enough, stride);
+	if (way_left <= near_enough) {
 		halt_body(machine, body, stride);
 		return true;
 	}
-	step_toward(machine, body, finds_its_way ? place : corner, way_left, stride);
+	const Variant corner = is_flat ? led_to<NavigationAgent2D>(body, to_vector2(place), stride)
+								   : led_to<NavigationAgent3D>(body, to_vector3(place), stride);
+	if (corner.get_type() != Variant::NIL) {
+		step_toward(machine, body, corner, way_left, stride);
+		return false;
+	}
+	if (stride.minds_edges && stride.falls && floor_ends_toward(body, place, std::min(way_left, length_of(stride)))) {
+		halt_body(machine, body, stride);
+		return true;
+	}
+	const bool may_fall = stride.shuns_cliffs && stride.falls;
+	step_toward(machine, body, may_fall ? place_off_cliffs(body, place, stride) : place, way_left, stride);
 	return false;
 }
 

@@ -59,6 +59,8 @@ struct SCStride {
 	double delta = 0;
 	/// Whether a body that falls stops at the edge of its floor, as at its goal. An agent's way isn't over there.
 	bool minds_edges = false;
+	/// Whether it runs along the rim of a cliff, and not over it.
+	bool shuns_cliffs = false;
 };
 /// As the action's settings have it.
 SCStride stride_of(SCMachineBase *machine, Object *action, Node *body, double delta);
@@ -67,15 +69,14 @@ SCStride stride_of(SCMachineBase *machine, Object *action, Node *body, double de
 /// one. At his own speed he would stop over and over.
 bool keeps_pace(double too_far_by, SCStride &stride);
 
-/// Whether the last step of a character ended at that thing. The middle of something wide may be out of reach.
-bool bumps_into(Node *p_body, const Node *p_thing);
+/// Whether a character leans on that thing since its last step. The middle of something wide may be out of reach.
+bool leans_on(Node *body, const Node *thing);
 /// Whether one has his feet above the other's head, as on a balcony, by more than half of the reach: an archer reaches whoever
 /// stands on a tower, and a rat whoever stands a bit uphill.
-bool is_on_another_floor(Node *p_body, Node *p_other, double p_reach);
+bool is_on_another_floor(Node *body, Node *other, double reach);
 
-/// Whether the place lies on another floor, and the way there leads on: who is right below it has only begun.
-bool leads_to_another_floor(Node *body, const Variant &place, double stop_within, const SCStride &stride);
-
+/// How far it is to the place; without end for who is right below or above it, as long as a mesh leads on to its floor.
+double way_left_to(Node *body, const Variant &place, double near_enough, const SCStride &stride);
 /// Moves the body towards a place, or stops it and answers true once it is that near. With an agent it goes where that leads,
 /// as long as there is way left. Nothing but 2D and 3D nodes moves.
 bool steer_toward(SCMachineBase *machine, Node *body, const Variant &place, double stop_within, const SCStride &stride);
@@ -111,6 +112,8 @@ Vector2 way_to(const CanvasItem *body, const Variant &place, bool falls = false)
 Vector3 way_to(const Node3D *body, const Variant &place, bool falls = false);
 /// How long that is.
 double ai_distance(const Node *body, const Variant &place, bool falls);
+/// How long a metre is where the node stands.
+double metre_for(const Node *node);
 /// Zero for a way that leads nowhere.
 template <typename V>
 V direction_of(const V &way) {

@@ -413,9 +413,9 @@ namespace {
 /// By how much to look further than half a metre ahead, for a body that takes longer steps.
 float further(double step, float ahead) { return std::max(1.0f, (float)finite_or_zero(step) / ahead); }
 
-/// Half a metre ahead, the body would fall by more than three quarters of a metre, at 32 pixels to the metre.
-bool floor_ends(CharacterBody2D *body, const Vector2 &place, double step) {
-	constexpr float AHEAD = 16.0f, DROP = 24.0f, MARGIN = 0.08f;
+/// Half a metre ahead, at 32 pixels to the metre, the body would fall deeper than that.
+bool floor_ends(CharacterBody2D *body, const Vector2 &place, double step, float drop) {
+	constexpr float AHEAD = 16.0f, MARGIN = 0.08f;
 	const float distance = place.x - body->get_global_position().x;
 	if (distance == 0) {
 		return false;
@@ -426,7 +426,7 @@ bool floor_ends(CharacterBody2D *body, const Vector2 &place, double step) {
 	const Vector2 ahead = up == Vector2() ? Vector2(side, 0) : Vector2(-up.y, up.x) * side;
 	const float times = further(step, AHEAD);
 	const Transform2D there = body->get_global_transform().translated(ahead * AHEAD * times);
-	return !body->test_move(there, up * -DROP * times, nullptr, MARGIN);
+	return !body->test_move(there, up * -drop * times, nullptr, MARGIN);
 }
 
 /// At the body's place, and as high as its feet. Its origin can be anywhere.
@@ -439,10 +439,10 @@ Vector3 feet_of(CharacterBody3D *body, const Vector3 &up) {
 }
 
 /// The same in 3D. A body leans on a slope with its side, so the floor is looked for below its middle; where that is over the
-/// edge already, it lies at the feet.
-bool floor_ends(CharacterBody3D *body, const Vector3 &place, double step) {
+/// edge already, it lies at the feet. Nobody falls into a crack.
+bool floor_ends(CharacterBody3D *body, const Vector3 &place, double step, float drop) {
 	// From above any slope that can be walked.
-	constexpr float AHEAD = 0.5f, ABOVE = 0.55f, DROP = 0.75f, NO_WAY = 0.001f;
+	constexpr float AHEAD = 0.5f, CRACK = 0.2f, ABOVE = 0.55f, NO_WAY = 0.001f;
 	const Vector3 up = body->get_up_direction();
 	const Vector3 way = place - body->get_global_position(), along = way - up * up.dot(way);
 	PhysicsDirectSpaceState3D *space = space_around(body);
@@ -451,14 +451,29 @@ bool floor_ends(CharacterBody3D *body, const Vector3 &place, double step) {
 	}
 	const auto floor_below = [&](const Vector3 &from, float times) {
 		return space->intersect_ray(PhysicsRayQueryParameters3D::create(
-				from + up * ABOVE * times, from - up * DROP * times, body->get_collision_mask(), itself(body)));
+				from + up * ABOVE * times, from - up * drop * times, body->get_collision_mask(), itself(body)));
 	};
 	const Vector3 feet = feet_of(body, up);
 	const Dictionary floor = floor_below(feet, 1);
 	const Vector3 stands_on = floor.is_empty() ? feet : (Vector3)floor[SC_NAME("position")];
 	const float times = further(step, AHEAD);
-	return floor_below(stands_on + along.normalized() * AHEAD * times, times).is_empty();
+	const Vector3 ahead = along.normalized(), there = stands_on + ahead * AHEAD * times;
+	return floor_below(there, times).is_empty() && floor_below(there + ahead * CRACK, times).is_empty();
 }
+
+// Further down than that, nobody steps.
+constexpr float down_a_step(const CharacterBody2D *) { return 24.0f; }
+constexpr float down_a_step(const CharacterBody3D *) { return 0.75f; }
+
+/// Who has to jumps down twice his own height.
+template <typename Box>
+float down_a_ledge(auto *body) {
+	Box box;
+	box_of_shapes(body, box);
+	return 2 * box.size.y + down_a_step(body);
+}
+float down_a_ledge(CharacterBody2D *body) { return down_a_ledge<Rect2>(body); }
+float down_a_ledge(CharacterBody3D *body) { return down_a_ledge<AABB>(body); }
 
 } // namespace
 
@@ -466,7 +481,16 @@ bool floor_ends_toward(Object *body, const Variant &place, double step) {
 	bool ends = false;
 	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
 		ends = character->is_inside_tree() && character->is_on_floor() && is_in_a_space(character) &&
-				floor_ends(character, place, step);
+				floor_ends(character, place, step, down_a_step(character));
 	});
 	return ends;
+}
+
+bool is_cliff_toward(Object *body, const Variant &place, double step) {
+	bool is_lost = false;
+	if (floor_ends_toward(body, place, step)) {
+		with_twin<CharacterBody2D, CharacterBody3D>(
+				body, [&](auto *character) { is_lost = floor_ends(character, place, step, down_a_ledge(character)); });
+	}
+	return is_lost;
 }

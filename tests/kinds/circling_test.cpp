@@ -204,6 +204,22 @@ TEST_F(CirclingTest, ThePackStaysInItsBandWhileItCircles) {
 	}
 }
 
+TEST_F(CirclingTest, TurnsRoundAtACliff) {
+	ground(in_space, -4, 4);
+	Node *sheep = sheep_of(in_space), *wolf = somebody(in_space, "Wolf", 3);
+	play(Array::make(suited(in_space, "SCStrafeAroundAction",
+				 {{"target_variable", "sheep"}, {"way", CLOCKWISE}, {"radius", 5}, {"change_direction_every", 0}})),
+			{{"sheep", sheep}}, wolf);
+	double least = 0, most = 0;
+	for (int i = 0; i < 200; i++) {
+		live(0.1);
+		ASSERT_GT(to_vector3(node_position(wolf)).y, 0.5) << "it fell";
+		least = std::min(least, angle_of(wolf));
+		most = std::max(most, angle_of(wolf));
+	}
+	EXPECT_GT(most - least, 60);
+}
+
 // ---- Keep Apart ----
 
 TEST_F(CirclingTest, NeighboursPushByHowNearTheyAre) {
@@ -290,27 +306,48 @@ TEST_F(CirclingTest, ABoundlessPersonalSpaceHoldsEverybody) {
 }
 
 TEST_F(CirclingTest, APackSpreadsRoundItsTarget) {
-	for (const World &world : {from_above, in_space}) {
+	for (const auto &[world, out_of_line] :
+			{std::pair(from_above, 0.1), {in_space, 0.1}, {from_above, 0.0}, {in_space, 0.0}}) {
 		Node *sheep = sheep_of(world);
 		std::vector<Node *> pack;
 		for (int i = 0; i < 5; i++) {
 			const Ref<Resource> chase =
 					suited(world, "SCChaseAction", {{"target_variable", "sheep"}, {"stop_within", 2}});
-			pack.push_back(creature(world.body, world.place(8 + i * 0.3, i * 0.1), "Wolf"));
+			pack.push_back(creature(world.body, world.place(8 + i * 0.3, i * out_of_line), "Wolf"));
 			pack.back()->add_to_group("enemies");
 			play(Array::make(chase, suited(world, "SCKeepApartAction")), {{"sheep", sheep}}, pack.back());
 		}
 		live(8);
+		double furthest_aside = 0;
 		for (size_t i = 0; i < pack.size(); i++) {
 			EXPECT_LT(apart(world, pack[i], sheep), 3) << world.name;
+			furthest_aside = std::max(furthest_aside, std::abs(std::sin(Math::deg_to_rad(angle_of(pack[i])))));
 			for (size_t j = 0; j < i; j++) {
 				EXPECT_GT(apart(world, pack[i], pack[j]), 1) << world.name;
 			}
 		}
+		EXPECT_GT(furthest_aside, 0.5) << world.name << out_of_line;
 		for (Node *wolf : pack) {
 			memdelete(wolf);
 		}
 		memdelete(sheep);
+	}
+}
+
+TEST_F(CirclingTest, NobodyIsPushedOffHisFloor) {
+	for (const World &world : {worlds[0], in_space}) {
+		ground(world, -1, 1);
+		std::vector<Node *> crowd;
+		for (const double right : {-0.5, 0.5}) {
+			crowd.push_back(somebody(world, "Friend", right));
+			crowd.back()->add_to_group("enemies");
+			play(Array::make(suited(world, "SCKeepApartAction", {{"personal_space", 4}})), {}, crowd.back());
+		}
+		live(4);
+		for (Node *each : crowd) {
+			EXPECT_LT(std::abs(to_vector3(node_position(each)).y) / world.metre, 1) << world.name;
+			memdelete(each);
+		}
 	}
 }
 

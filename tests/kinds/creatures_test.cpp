@@ -561,19 +561,20 @@ protected:
 		return body;
 	}
 	std::string state_now() { return text(machine->get("current_state")); }
-};
 
-TEST_F(WaysTest, WithAnAgentTheyGetRoundTheCornerOfAJetty) {
-	const NodePath at_lamp("/root/Lamp");
-	const std::pair<const char *, Settings> kinds[] = {
+	const NodePath at_lamp = NodePath("/root/Lamp");
+	const std::vector<std::pair<const char *, Settings>> ways_to_lamp = {
 			{"SCPatrolAction", {{"points", Array::make(at_lamp)}, {"reached_event", "There"}}},
 			{"SCWanderAction", {{"home_path", at_lamp}, {"radius", 0.1}, {"pause_for", 0}, {"random_extra_pause", 0}}},
 			{"SCChaseAction", {{"target_variable", "lamp"}, {"reached_event", "There"}}},
 			{"SCSearchLastKnownAction", {{"arrived_event", "There"}}},
 			{"SCNavigateToAction", {{"to_node_path", at_lamp}, {"arrived_event", "There"}, {"no_path_event", "No"}}}};
+};
+
+TEST_F(WaysTest, WithAnAgentTheyGetRoundTheCornerOfAJetty) {
 	for (const float behind : {4.0f, 30.0f}) {
 		for (const float margin : {0.0f, 0.5f}) {
-			for (const auto &[kind, settings] : kinds) {
+			for (const auto &[kind, settings] : ways_to_lamp) {
 				SCOPED_TRACE(testing::Message() << kind << " " << behind << " " << margin);
 				Node *level = jetty(behind, margin), *lamp = creature("Node3D", Vector3(10, 0, behind), "Lamp");
 				CharacterBody3D *body = guard(Vector3());
@@ -594,6 +595,40 @@ TEST_F(WaysTest, WithAnAgentTheyGetRoundTheCornerOfAJetty) {
 				}
 			}
 		}
+	}
+}
+
+/// A hall whose stairs lead from its far end up to a gallery above its beginning.
+TEST_F(WaysTest, WhoIsWantedUpstairsTakesTheStairs) {
+	solid<StaticBody3D>("Hall", Vector3(8, -0.5f, 3), box(Vector3(20, 1, 10)));
+	solid<StaticBody3D>("Gallery", Vector3(2.5f, 2.75f, 3), box(Vector3(7, 0.5f, 8)));
+	const float degrees = (float)Math::rad_to_deg(std::atan(0.5));
+	solid<StaticBody3D>("Stairs", Vector3(9 - 0.045f, 1.5f - 0.09f, 4.5f), box(Vector3(6.75f, 0.2f, 3)), -degrees);
+	Ref<NavigationMesh> mesh;
+	mesh.instantiate();
+	mesh->set_vertices({Vector3(0, 0, 0), Vector3(12, 0, 0), Vector3(12, 0, 2), Vector3(0, 0, 2), Vector3(15, 0, 0),
+			Vector3(15, 0, 5), Vector3(12, 0, 5), Vector3(12, 0, 4), Vector3(6, 3, 5), Vector3(6, 3, 4),
+			Vector3(0, 3, 0), Vector3(5.5f, 3, 0), Vector3(0, 3, 5)});
+	mesh->add_polygon({0, 1, 2, 3});
+	mesh->add_polygon({1, 4, 5, 6, 7, 2});
+	mesh->add_polygon({7, 6, 8, 9});
+	mesh->add_polygon({10, 11, 9, 8, 12});
+	add<NavigationRegion3D>("Region")->set_navigation_mesh(mesh);
+	Node *lamp = creature("Node3D", Vector3(2, 3, 1), "Lamp");
+	lamp->add_to_group("cover");
+	physics();
+	for (const auto &[kind, settings] : ways_to_lamp) {
+		SCOPED_TRACE(kind);
+		CharacterBody3D *body = guard(Vector3(2, 0, 1));
+		add_senses(body)->set("last_lost_position", node_position(lamp));
+		const Ref<Resource> action = make(kind, settings);
+		action->set("speed", 5.0);
+		play(Array::make(action), {{"lamp", lamp}}, body);
+		live(1);
+		EXPECT_EQ(heard(), Words()) << "right below it";
+		live(9);
+		EXPECT_LT(body->get_position().distance_to(Vector3(2, 3, 1)), 1.7f);
+		memdelete(body);
 	}
 }
 
@@ -684,6 +719,74 @@ TEST_F(WaysTest, ASlopeIsNoEdgeAndHalfABodyOverOneIs) {
 			memdelete(node);
 		}
 	}
+}
+
+TEST_F(WaysTest, WhoRunsFromSomebodyStopsAtACliffAndAtNothingElse) {
+	struct Case {
+		const char *what;
+		/// Where the next ground begins, and how high it lies. The first one ends at 3.
+		double from, height;
+		bool goes_on;
+	};
+	const Settings back_off = {{"no_closer_than", 20}, {"no_further_than", 30}, {"spread", 0}};
+	for (const World &world : {worlds[0], worlds[2]}) {
+		for (const Case &each : {Case{"a canyon", 3, -20, false}, {"a gap", 6, 0, false}, {"a crack", 3.1, 0, true},
+					 {"a step down", 3, -1, true}, {"the height of a man", 3, -2, true}}) {
+			for (const auto &[kind, settings] :
+					{std::pair("SCFleeAction", Settings()), {"SCKeepDistanceAction", back_off}}) {
+				SCOPED_TRACE(testing::Message() << world.name << " " << kind << " " << each.what);
+				Node *first = ground(world, -10, 3), *next = ground(world, each.from, 40, each.height);
+				Node *deer = somebody(world, "Deer", 0), *wolf = somebody(world, "Wolf", -4);
+				const Ref<Resource> action = suited(world, kind, settings);
+				action->set("target_variable", "wolf");
+				play(Array::make(action), {{"wolf", wolf}}, deer);
+				live(3);
+				const double right = to_vector3(node_position(deer)).x / world.metre;
+				EXPECT_EQ(right > 4, each.goes_on) << right;
+				EXPECT_LT(std::abs(to_vector3(node_position(deer)).y) / world.metre, 4);
+				for (Node *node : {first, next, deer, wolf}) {
+					memdelete(node);
+				}
+			}
+		}
+	}
+}
+
+/// In space, there is room to both sides. A wall may stand beside the floor.
+TEST_F(WaysTest, WhoFleesRunsAlongTheRim) {
+	const World &world = worlds[2];
+	ground(world, -10, 3);
+	for (const bool has_wall : {false, true}) {
+		if (has_wall) {
+			block<StaticBody2D, StaticBody3D>(world, "Wall", 3.5, -1, Vector2(1, 4), 60);
+		}
+		Node *deer = somebody(world, "Deer", 0), *wolf = somebody(world, "Wolf", -4);
+		play(Array::make(make("SCFleeAction", {{"target_variable", "wolf"}, {"turn_to_face", false}})),
+				{{"wolf", wolf}}, deer);
+		live(4);
+		EXPECT_GT(apart(world, deer, wolf), 10) << has_wall;
+		EXPECT_GT(to_vector3(node_position(deer)).y, 0.5) << has_wall;
+		memdelete(deer);
+		memdelete(wolf);
+	}
+}
+
+/// He is too far off by less than he can move.
+TEST_F(WaysTest, WhoIsAHairTooFarOffStandsStill) {
+	jetty(30, 0.5f);
+	CharacterBody3D *body = guard(Vector3(10, 0, 20));
+	Node *friend_ahead = creature("Node3D", Vector3(10.9f, 0, 21.2f), "Friend");
+	play(Array::make(make("SCChaseAction", {{"target_variable", "friend"}})), {{"friend", friend_ahead}}, body);
+	live(1);
+	const Vector3 here = body->get_position();
+	double turned = 0;
+	for (int hair = 0; hair < 200; hair++) {
+		set_node_position(friend_ahead, here + Vector3(0.9f, 0, 1.2f) * (1 + (float)hair * 1e-7f));
+		const double before = body->get_rotation().y;
+		physics();
+		turned += std::abs(Math::wrapf(body->get_rotation().y - before, -Math::PI, Math::PI));
+	}
+	EXPECT_LT(turned, 0.1);
 }
 
 TEST_F(WaysTest, AnAgentThatAvoidsOthersLeavesJumpsAndPushesAlone) {

@@ -369,6 +369,32 @@ TEST_F(FindingWaysTest, TwoWhoMeetPassEachOther) {
 	}
 }
 
+// The way to whoever stands behind somebody turns with each step past that one.
+TEST_F(FindingWaysTest, NobodyTremblesBeforeWhoStandsCloseToHisGoal) {
+	Ref<NavigationPolygon> hall;
+	hall.instantiate();
+	hall->set_vertices({Vector2(), Vector2(1000, 0), Vector2(1000, 600), Vector2(0, 600)});
+	hall->add_polygon({0, 1, 2, 3});
+	add<NavigationRegion2D>("Ground")->set_navigation_polygon(hall);
+	physics();
+	for (const float behind : {60.0f, 80.0f, 100.0f}) {
+		Node *guard = solid<CharacterBody2D>("Guard", Vector2(600, 300), rectangle(40, 40));
+		Node *goal = solid<CharacterBody2D>("Goal", Vector2(600 + behind, 300), rectangle(40, 40));
+		CharacterBody2D *hero = solid<CharacterBody2D>("Villager", Vector2(200, 320), rectangle(30, 30));
+		hero->set_motion_mode(CharacterBody2D::MOTION_MODE_FLOATING);
+		add<NavigationAgent2D>("Agent", hero);
+		play(Array::make(make(NAVIGATE,
+					 {{"to_node_path", NodePath("../../Goal")}, {"speed", 200}, {"falls", false},
+							 {"turn_to_face", false}, {"arrived_event", "There"}})),
+				{}, hero);
+		live(5);
+		EXPECT_EQ(heard(), Words({"There"})) << behind;
+		memdelete(guard);
+		memdelete(goal);
+		memdelete(hero);
+	}
+}
+
 TEST_F(FindingWaysTest, FollowsANodeAndStandsWhileThereIsNone) {
 	for (const World &world : {worlds[1], worlds[2]}) {
 		for (const char *source : {"to_node_variable", "to_variable"}) {

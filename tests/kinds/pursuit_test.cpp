@@ -90,6 +90,33 @@ TEST_F(PursuitTest, WhoHasReachedSomebodyLooksAtHimAsHeStepsBehind) {
 	}
 }
 
+TEST_F(PursuitTest, HasReachedWhomItBumpsIntoAndNobodyOnAnotherFloor) {
+	struct Case {
+		const char *who;
+		Vector2 size;
+		double height;
+		bool is_reached;
+	};
+	const Settings chase = {{"target_variable", "prey"}},
+				   walk = {{"heading", 1}, {"toward_variable", "prey"}, {"arrived_event", "Reached"}};
+	for (const World &world : {worlds[0], worlds[2]}) {
+		ground(world, -20, 20);
+		for (const Case &each : {Case{"a boss as wide as a house", Vector2(6, 3), 0, true},
+					 {"somebody on a step", Vector2(0.8f, 1.8f), 0.6, true},
+					 {"somebody on a balcony", Vector2(0.8f, 1.8f), 4, false}}) {
+			for (const auto &[kind, settings] : {std::pair("SCChaseAction", chase), {"SCMoveCharacterAction", walk}}) {
+				SCOPED_TRACE(std::string(world.name) + ", " + kind + ", " + each.who);
+				Node *wolf = somebody(world, "Wolf", 0), *sheep = somebody(world, "Sheep", 8, each.height, each.size);
+				play(Array::make(suited(world, kind, settings)), {{"prey", sheep}}, wolf);
+				live(3);
+				EXPECT_EQ(heard().size(), each.is_reached ? 1u : 0u);
+				memdelete(wolf);
+				memdelete(sheep);
+			}
+		}
+	}
+}
+
 TEST_F(PursuitTest, InALevelWithoutAMeshAnAgentIsNoHindrance) {
 	for (const World &world : {worlds[0], worlds[1], worlds[2]}) {
 		SCOPED_TRACE(world.name);

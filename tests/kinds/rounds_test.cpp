@@ -245,6 +245,25 @@ TEST_F(RoundsTest, TurnsBackAtTheEdgeOfItsFloor) {
 	}
 }
 
+TEST_F(RoundsTest, WalksToAndFroOnAPlatformOfAFewTiles) {
+	ground(worlds[0], -5, 5);
+	CharacterBody2D *guard = solid<CharacterBody2D>("Guard", Vector2(0, -8), rectangle(14, 16));
+	for (const float side : {-20.0f, 20.0f}) {
+		creature("Node2D", Vector2(side, -8), "Marker")->add_to_group("route");
+	}
+	const Ref<Resource> round = make("SCPatrolAction", {{"route_group", "route"}, {"wait_at_each", 0}});
+	round->call("suit_2d");
+	play(Array::make(round), {}, guard);
+	live(1);
+	float left = 100, right = -100;
+	for (int tick = 0; tick < 120; tick++) {
+		physics();
+		left = std::min(left, guard->get_position().x);
+		right = std::max(right, guard->get_position().x);
+	}
+	EXPECT_GT(right - left, 30);
+}
+
 TEST_F(RoundsTest, SaysWhatIsMissingAndEnds) {
 	Node *guard = creature("Node2D", Vector2(), "Guard");
 	Node *marker = creature("Node2D", Vector2(500, 0), "Marker1");

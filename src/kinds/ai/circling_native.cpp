@@ -10,6 +10,7 @@
 #include "kinds/ai/circling.h"
 #include "kinds/steering.h"
 #include "world/characters.h"
+#include "world/physics_queries.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
@@ -25,14 +26,14 @@ namespace {
 Vector2 along_floor(const Vector2 &speed, bool falls) { return falls ? Vector2(speed.x, 0) : speed; }
 Vector3 along_floor(const Vector3 &speed, bool falls) { return Vector3(speed.x, 0, speed.z); }
 
-/// Has the body go at this speed along the direction, backwards for one below zero.
+/// Has the body go at this speed along the direction, backwards for one below zero. False at a cliff, over which it doesn't go.
 template <typename Body>
-void drive_along(Body *body, const SCVectorOf<Body> &direction, double speed, bool falls) {
+bool drive_along(Body *body, const SCVectorOf<Body> &direction, double speed, const SCStride &stride) {
 	using V = SCVectorOf<Body>;
 	const StringName &key = SC_NAME("tallowmere_drive");
 	const V way = direction_of(direction);
 	if (std::is_same_v<V, Vector3> && way == V()) {
-		return;
+		return true;
 	}
 	// The frame of the last drive, how many there were in it and in the one before, and the speed that came of it.
 	Array record = body->has_meta(key) ? Array(body->get_meta(key)) : Array();
@@ -43,18 +44,28 @@ void drive_along(Body *body, const SCVectorOf<Body> &direction, double speed, bo
 	const int64_t frame = (int64_t)Engine::get_singleton()->get_physics_frames(), last = record[0];
 	const int64_t before = last == frame ? record[2] : last == frame - 1 ? record[1] : Variant(0);
 
-	V now = along_floor(body->get_velocity(), falls);
+	V now = along_floor(body->get_velocity(), stride.falls);
 	const bool drives_alone = last != frame && before == 1;
 	if (drives_alone && record[3].get_type() == Variant(V()).get_type() && now.is_equal_approx(record[3])) {
 		now = way * now.dot(way);
 	}
-	now += way * (float)(speed - now.dot(way));
-	set_floor_speed(body, now, falls);
+	const V rest = now - way * now.dot(way);
+	const auto leads_over_cliff = [&](const V &wanted) {
+		return stride.falls &&
+				is_cliff_toward(body, body->get_global_position() + wanted, wanted.length() * stride.delta);
+	};
+	now = rest + way * (float)speed;
+	const bool is_held = leads_over_cliff(now);
+	if (is_held) {
+		now = leads_over_cliff(rest) ? V() : rest;
+	}
+	set_floor_speed(body, now, stride.falls);
 
 	record[1] = last == frame ? (int64_t)record[1] + 1 : 1;
 	record[0] = frame;
 	record[2] = before;
 	record[3] = now;
+	return !is_held;
 }
 
 /// One tick of a character beside somebody: drive sets its speed, for the place where that one is; then it moves and
@@ -122,7 +133,8 @@ struct KeepDistance final : SCNativeAction {
 					const double steps = off / std::max(std::abs(stride.speed) * delta, 1e-9);
 					is_a_step_off = std::abs(steps) < 1;
 					speed = stride.speed * std::clamp(steps, -1.0, 1.0);
-					drive_along(body, way_to(body, place, stride.falls), speed, stride.falls);
+					// Who stands at a cliff has settled there.
+					speed = drive_along(body, way_to(body, place, stride.falls), speed, stride) ? speed : 0;
 				});
 		if (target.get_type() == Variant::NIL) {
 			return;
@@ -166,13 +178,15 @@ struct StrafeAround final : SCNativeAction {
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
 		stay_beside(machine, action, index, delta, [&](auto *body, const Variant &place, const SCStride &stride) {
 			const auto ahead = direction_of(way_to(body, place));
-			const float sign = (float)sign_now(machine->memory<Circle>(index), action, delta);
-			drive_along(body, sideways(ahead) * sign, stride.speed, stride.falls);
+			Circle &circle = machine->memory<Circle>(index);
+			const float sign = (float)sign_now(circle, action, delta);
+			if (!drive_along(body, sideways(ahead) * sign, stride.speed, stride)) {
+				circle.sign = -circle.sign;
+			}
 			if (const double radius = SC_SETTING(action, radius); radius > 0) {
 				// From a metre off on it comes back at full speed.
-				const double metre = is_2d_node(body) ? SCMachineAction::pixels_per_metre() : 1.0;
-				const double off = (body->get_global_position().distance_to(place) - radius) / metre;
-				drive_along(body, ahead, std::clamp(off, -1.0, 1.0) * stride.speed, stride.falls);
+				const double off = (body->get_global_position().distance_to(place) - radius) / metre_for(body);
+				drive_along(body, ahead, std::clamp(off, -1.0, 1.0) * stride.speed, stride);
 			}
 		});
 	}

@@ -7,10 +7,10 @@
 #include "common/name_map.h"
 #include "kinds/action_shapes.h"
 #include "kinds/ai/keep_apart.h"
-#include "kinds/steering.h"
-#include "world/physics_queries.h"
 #include "world/bodies.h"
 #include "world/in_the_game.h"
+#include "world/physics_queries.h"
+#include "world/velocity.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/kinematic_collision2d.hpp>
@@ -110,29 +110,32 @@ CrowdGrid &grid_of(const StringName &group) {
 }
 
 /// Those who come one behind the other would stay in a row, and be pushed to and fro in it.
-Vector2 out_of_the_row(const Node *body, const Vector2 &push) {
+Vector2 out_of_the_row(Node *body, const Vector2 &push) {
 	constexpr float HAIR = 0.01f, ASIDE = 0.15f;
-	const Variant velocity = body->get(SC_NAME("velocity"));
-	const Vector3 speed = to_vector3(velocity);
-	const Vector2 way = velocity.get_type() == Variant::VECTOR3 ? Vector2(speed.x, speed.z) : Vector2(speed.x, speed.y);
-	const bool is_in_row = std::abs(way.normalized().cross(push.normalized())) < HAIR && !way.is_zero_approx();
+	const Vector3 velocity = to_vector3(velocity_of(body));
+	const Vector2 way = is_2d_node(body) ? Vector2(velocity.x, velocity.y) : Vector2(velocity.x, velocity.z);
+	const bool is_in_row = !way.is_zero_approx() && std::abs(way.normalized().cross(push.normalized())) < HAIR;
 	return is_in_row ? push.rotated(body->get_index() % 2 == 0 ? ASIDE : -ASIDE) : push;
 }
 
-void nudge_body(Node *body, const Vector2 &push) {
+/// Who falls isn't pushed off his floor.
+template <typename Body>
+void nudge(auto *node, const auto &push, bool falls) {
+	const auto place = node->get_global_position() + push;
+	if (falls && floor_ends_toward(node, place, push.length())) {
+		return;
+	}
+	if (Body *solid = Object::cast_to<Body>(node)) {
+		solid->move_and_collide(push);
+	} else {
+		node->set_global_position(place);
+	}
+}
+void nudge_body(Node *body, const Vector2 &push, bool falls) {
 	if (Node2D *flat = Object::cast_to<Node2D>(body)) {
-		if (PhysicsBody2D *solid = Object::cast_to<PhysicsBody2D>(body)) {
-			solid->move_and_collide(push);
-		} else {
-			flat->set_global_position(flat->get_global_position() + push);
-		}
+		nudge<PhysicsBody2D>(flat, push, falls);
 	} else if (Node3D *deep = Object::cast_to<Node3D>(body)) {
-		const Vector3 on_floor(push.x, 0, push.y);
-		if (PhysicsBody3D *solid = Object::cast_to<PhysicsBody3D>(body)) {
-			solid->move_and_collide(on_floor);
-		} else {
-			deep->set_global_position(deep->get_global_position() + on_floor);
-		}
+		nudge<PhysicsBody3D>(deep, Vector3(push.x, 0, push.y), falls);
 	}
 }
 
@@ -167,11 +170,8 @@ struct KeepApart final : SCNativeAction {
 				push += (is_side_on ? Vector2(SIGN(way.x), 0) : way) * strength * (float)(1 - distance / space);
 			});
 		}
-		const Variant aside = Object::cast_to<Node3D>(body)
-				? Variant(to_vector3(node_position(body)) + Vector3(push.x, 0, push.y))
-				: Variant(here + push);
-		if (!push.is_zero_approx() && !(falls && floor_ends_toward(body, aside, push.length()))) {
-			nudge_body(body, is_side_on ? push : out_of_the_row(body, push));
+		if (!push.is_zero_approx()) {
+			nudge_body(body, is_side_on ? push : out_of_the_row(body, push), falls);
 		}
 		machine->move_character(body, falls, 0.0, delta);
 	}

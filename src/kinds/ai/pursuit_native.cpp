@@ -53,7 +53,7 @@ struct Chase final : SCNativeAction {
 				keeps_pace(ai_distance(body, node_position(target), stride.falls) - stop_within, stride);
 		const bool has_come = target &&
 				(steer_toward(machine, body, node_position(target), stop_within, stride) || walks_beside ||
-						bumps_into(body, target));
+						leans_on(body, target));
 		const bool is_there = has_come && !(stride.falls && is_on_another_floor(body, target, stop_within));
 		machine->memory<Arrival>(index).there = is_there;
 		if (is_there) {
@@ -114,7 +114,8 @@ struct Flee final : SCNativeAction {
 			machine->finish(index);
 			return;
 		}
-		const SCStride stride = stride_of(machine, action, body, delta);
+		SCStride stride = stride_of(machine, action, body, delta);
+		stride.shuns_cliffs = true;
 		const StringName event = SC_SETTING(action, safe_event);
 		const bool finishes = SC_SETTING(action, finish_when_safe);
 		const bool is_safe = !threat || distance_between(body, threat) >= (double)SC_SETTING(action, safe_distance);

@@ -313,7 +313,7 @@ void step(SCMachineBase *machine, Object *action, int index, Body *body, bool cl
 	const double stop_within = SC_SETTING(action, stop_within);
 	const double near_enough = thing ? (double)SC_SETTING(action, reach) : stop_within;
 	const V here = body->get_global_position();
-	bool is_there = distance(here, to) <= near_enough || bumps_into(body, thing);
+	bool is_there = distance(here, to) <= near_enough || leans_on(body, thing);
 	if (const std::optional<V> ahead = is_there ? std::nullopt : next_corner(body, memory, to, stop_within)) {
 		walk(machine, store_in, memory, direction_of(along_ground(*ahead - here)));
 		return;

@@ -1,5 +1,4 @@
 // What Navigate To and Get Navigation Point do while a machine runs.
-#include <limits>
 #include "common/own_memory.h"
 #include "common/twins.h"
 #include "kinds/action_shapes.h"
@@ -7,10 +6,6 @@
 #include "kinds/steering.h"
 #include "world/ways.h"
 
-#include <godot_cpp/classes/character_body2d.hpp>
-#include <godot_cpp/classes/character_body3d.hpp>
-#include <godot_cpp/classes/kinematic_collision2d.hpp>
-#include <godot_cpp/classes/kinematic_collision3d.hpp>
 #include <godot_cpp/classes/navigation_server2d.hpp>
 #include <godot_cpp/classes/navigation_server3d.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
@@ -37,23 +32,6 @@ Variant place_to_go(const Variant &goal, const Node *body) {
 		return place;
 	}
 	return is_2d_node(body) ? Variant(to_vector2(place)) : Variant(to_vector3(place));
-}
-
-float tenth_of_a_metre(const Vector2 &) { return 3.2f; }
-float tenth_of_a_metre(const Vector3 &) { return 0.1f; }
-
-/// What it touched in its last step may have been put elsewhere since.
-bool leans_on(Node *body, const Node *other) {
-	bool leans = false;
-	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
-		for (int i = 0; other && !leans && i < character->get_slide_collision_count(); i++) {
-			const auto hit = character->get_slide_collision(i);
-			const auto normal = hit->get_normal();
-			leans = hit->get_collider() == other &&
-					character->test_move(character->get_global_transform(), -normal * tenth_of_a_metre(normal));
-		}
-	});
-	return leans;
 }
 
 struct Journey {
@@ -129,13 +107,12 @@ struct NavigateTo final : SCNativeAction {
 				return;
 			}
 		}
-		const double way_left = leads_to_another_floor(body, place, 0, stride) ? std::numeric_limits<double>::infinity()
-																			   : ai_distance(body, place, stride.falls);
 		if (!journey.arrived && leans_on(body, live_node(goal))) {
 			constexpr double SOME_ROOM = 1.1;
-			journey.nearest = SOME_ROOM * way_left;
+			journey.nearest = SOME_ROOM * ai_distance(body, place, stride.falls);
 		}
 		const double near_enough = std::max<double>(agent->get(SC_NAME("target_desired_distance")), journey.nearest);
+		const double way_left = way_left_to(body, place, near_enough, stride);
 		const bool is_there =
 				ask_agent(agent, SC_NAME("is_navigation_finished")).booleanize() || way_left <= near_enough;
 		if (!is_there) {
