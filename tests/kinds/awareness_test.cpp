@@ -599,6 +599,33 @@ TEST_F(AwarenessTest, HidesAtTheNearestPlaceOutOfSight) {
 	}
 }
 
+TEST_F(AwarenessTest, EachTakesACoverOfHisOwnAsLongAsThereIsOne) {
+	Node *markers[2], *soldiers[4];
+	for (const int i : {0, 1}) {
+		markers[i] = creature("Node2D", Vector2(100 + 100 * (float)i, 0), "Cover");
+		markers[i]->add_to_group("cover");
+	}
+	const auto choice = [&](int p_soldier) {
+		play(Array::make(suited(worlds[1], "SCTakeCoverAction",
+					 {{"target_variable", "danger"}, {"store_cover_in", "cover"}, {"within", 0}})),
+				{{"danger", Variant()}, {"cover", Variant()}}, soldiers[p_soldier]);
+		return value("cover");
+	};
+	for (Node *&soldier : soldiers) {
+		soldier = creature("CharacterBody2D", Vector2(), "Soldier");
+	}
+	EXPECT_EQ(choice(0), Variant(markers[0]));
+	EXPECT_EQ(choice(0), Variant(markers[0])) << "his own";
+	EXPECT_EQ(choice(1), Variant(markers[1]));
+	EXPECT_EQ(choice(2), Variant(markers[0])) << "better than none";
+	live(2);
+	for (Node *gone : {soldiers[0], soldiers[2]}) {
+		memdelete(gone);
+	}
+	EXPECT_EQ(choice(1), Variant(markers[1])) << "where he stands";
+	EXPECT_EQ(choice(3), Variant(markers[0]));
+}
+
 TEST_F(AwarenessTest, CoverIsJudgedFromWhateverTheDangerIs) {
 	const Ref<Resource> action = make("SCTakeCoverAction");
 	Node *flat = creature("Node2D", Vector2(10, 0)), *deep = creature("Node3D", Vector3(10, 0, 0));
