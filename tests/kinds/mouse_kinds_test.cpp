@@ -46,6 +46,17 @@ protected:
 		press();
 		press(false);
 	}
+	/// A state with that action, whose events lead to one that counts and leads straight back.
+	static Array counting(const Ref<Resource> &p_action, const Words &p_events) {
+		const Ref<Resource> count =
+				make("SCSetVariableAction", {{"variable_name", "ticks"}, {"operation", 1}, {"value", 1}});
+		Array ways;
+		for (const std::string &event : p_events) {
+			ways.push_back(transition(event.c_str(), "Ticks"));
+		}
+		return Array::make(state("Looks", Array::make(p_action), ways),
+				state("Ticks", Array::make(count), Array::make(transition("FINISHED", "Looks"))));
+	}
 	Vector2 middle() const { return root->get_visible_rect().size / 2; }
 	/// Looks straight down from above the origin.
 	Camera3D *camera_above(float p_height) {
@@ -204,17 +215,23 @@ TEST_F(MouseKindsTest, WhatLiesUnderIt) {
 
 TEST_F(MouseKindsTest, AThingThatIsComeToTicksOnce) {
 	solid<Area2D>("Thing", Vector2(100, 100), rectangle(40, 40));
-	const Ref<Resource> count =
-			make("SCSetVariableAction", {{"variable_name", "ticks"}, {"operation", 1}, {"value", 1}});
-	play_states(Array::make(state("Looks", Array::make(make(PICK, {{"hit_event", "over"}})),
-									Array::make(transition("over", "Ticks"))),
-						state("Ticks", Array::make(count), Array::make(transition("FINISHED", "Looks")))),
-			{{"ticks", 0}}, add<Node2D>("Table"));
+	Node2D *table = add<Node2D>("Table");
+	play_states(counting(make(PICK, {{"hit_event", "over"}}), {"over"}), {{"ticks", 0}}, table);
 	for (int times = 1; times <= 2; times++) {
 		point(Vector2(100, 100));
 		run(0.5);
 		EXPECT_EQ(value("ticks"), Variant(times));
 		point(Vector2(300, 100));
+	}
+	memdelete(machine);
+	play_states(counting(make(PICK, {{"hit_event", "over"}, {"only_while_held", "Mouse: Left Button"}}), {"over"}),
+			{{"ticks", 0}}, table);
+	point(Vector2(100, 100));
+	for (int times = 1; times <= 3; times++) {
+		press();
+		run(0.5);
+		press(false);
+		EXPECT_EQ(value("ticks"), Variant(times)) << "clicked again and again";
 	}
 }
 
@@ -528,6 +545,31 @@ TEST_F(ClickToMoveTest, ABackgroundThatTakesTheClicksIsPointedOut) {
 	run(0.1);
 	click(Vector2(60, 50));
 	EXPECT_EQ(warnings, Words{});
+}
+
+TEST_F(ClickToMoveTest, AClickOnWhatIsThereAlreadyCountsOnce) {
+	solid<StaticBody2D>("Enemy", Vector2(30, 0), circle(10))->set_collision_layer(4);
+	hero = add<Node2D>("Hero");
+	const Ref<Resource> click = make(CLICK, {{"reach", 40}, {"stop_within", 4}, {"arrived_event", "arrived"}});
+	for (const Vector2 &place : {Vector2(30, 0), Vector2()}) {
+		play_states(counting(click, {"IN_REACH", "arrived"}), {{"ticks", 0}, {"way", Vector2()}}, hero);
+		point(place);
+		for (int times = 1; times <= 2; times++) {
+			press();
+			walk(0.2);
+			press(false);
+			EXPECT_EQ(value("ticks"), Variant(times)) << place.x;
+		}
+		memdelete(machine);
+	}
+	// Held on, the button leads him from there, too.
+	play_states(counting(click, {"arrived"}), {{"ticks", 0}, {"way", Vector2()}}, hero);
+	press();
+	point(Vector2(0, 100));
+	walk(1);
+	EXPECT_TRUE(is_near(Vector2(0, 100)));
+	EXPECT_EQ(value("ticks"), Variant(2));
+	press(false);
 }
 
 TEST_F(ClickToMoveTest, WhoIsLedAwayOnHisWayStandsAsHeComesBack) {

@@ -133,6 +133,9 @@ std::optional<V> next_corner(Body *body, Dictionary memory, const V &to, double 
 
 // ---- Clicks ----
 
+/// What a machine has come to. The click that led there isn't taken anew.
+SCToldNow come_to_now;
+
 /// Nil for nowhere.
 Variant ground_under_mouse(SCMachineBase *machine, Node *body) {
 	if (const Node3D *deep = Object::cast_to<Node3D>(body)) {
@@ -221,7 +224,7 @@ void warn_of_background(SCMachineBase *machine, Object *action, int index) {
 /// button of the interface.
 bool follow_button(SCMachineBase *machine, Object *action, int index, Dictionary memory, Node *body) {
 	const StringName button = SC_SETTING(action, button);
-	if (input_just_pressed(machine, button)) {
+	if (input_just_pressed(machine, button) && !come_to_now.by(machine)) {
 		if (!is_for_others(machine, action)) {
 			take_click(machine, action, memory);
 			return true;
@@ -328,11 +331,13 @@ void step(SCMachineBase *machine, Object *action, int index, Body *body, bool cl
 	const StringName event = thing ? SC_SETTING(action, in_reach_event) : SC_SETTING(action, arrived_event);
 	const StringName used_event = SC_SETTING(action, used_event);
 	const bool walked = stand<V>(machine, store_in, memory);
+	// A held button sets a goal in every tick, and that is no new arrival.
+	if (!thing && !walked && !clicked) {
+		return;
+	}
+	come_to_now.note(machine, thing_id);
 	if (!thing) {
-		// A held button sets a goal in every tick, and that is no new arrival.
-		if (walked || clicked) {
-			send_for_player(machine, event);
-		}
+		send_for_player(machine, event);
 	} else if (is_there && !is_used) {
 		send_for_player(machine, event);
 	} else if (is_there && machine->still_here()) {
@@ -385,10 +390,14 @@ struct ClickToMove final : SCNativeAction {
 		if (is_left_from_before(machine, index, now)) {
 			memory[wrote()] = now;
 		}
-		const bool clicked = machine->is_inside_tree() && input_is_held(SC_SETTING(action, button)) &&
+		const bool is_held = machine->is_inside_tree() && input_is_held(SC_SETTING(action, button)) &&
 				!is_for_others(machine, action);
+		const std::optional<uint64_t> come_to = come_to_now.by(machine);
+		const bool clicked = is_held && !come_to;
 		if (clicked) {
 			take_click(machine, action, memory);
+		} else if (is_held && *come_to == 0) {
+			memory[leads()] = true;
 		}
 		step_if_there(machine, action, index, clicked);
 		if (!runs_every_frame(action)) {

@@ -4,7 +4,6 @@
 #include "kinds/input/devices_script.h"
 #include "kinds/input/mouse.h"
 #include "kinds/input/players_event.h"
-#include "world/frames_since.h"
 #include "world/input.h"
 #include "world/mouse_looking.h"
 #include "world/mouse_place.h"
@@ -78,24 +77,25 @@ struct MouseMotion final : SCReadingAction {
 
 // ---- Mouse Pick ----
 
-/// What a machine has told of in these frames.
-struct {
-	Vector2i frames;
-	uint64_t machine = 0, thing = 0;
-} told_now;
+SCToldNow told_now;
 
 struct MousePick final : SCReadingAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		// What led to a state that led straight back is no news, or they would go on like that for ever.
-		const bool is_back = told_now.frames == frames_now() && told_now.machine == machine->get_instance_id();
-		machine->slot(index)[picked()] = is_back ? node_of(told_now.thing) : nullptr;
+		Dictionary memory = machine->slot(index);
+		const std::optional<uint64_t> told = told_now.by(machine);
+		memory[picked()] = node_of(told.value_or(0));
+		memory[is_back()] = told.has_value();
 		SCReadingAction::enter(machine, action, index);
 	}
 
 	void act(SCMachineBase *machine, Object *action, int index, double scale) override {
 		const StringName held = SC_SETTING(action, only_while_held);
 		Viewport *view = view_of(machine);
-		if (!view || (!held.is_empty() && !input_is_held(held))) {
+		if (!view) {
+			return;
+		}
+		if (!held.is_empty() && !input_is_held(held)) {
+			forget_from_before(machine->slot(index));
 			return;
 		}
 		Camera3D *camera = picked_camera(machine, action, index);
@@ -121,6 +121,16 @@ private:
 	};
 
 	static const StringName &picked() { return SC_NAME("picked"); }
+	/// Whether that is from before its state, to which it has led straight back.
+	static const StringName &is_back() { return SC_NAME("is_back"); }
+
+	/// The next press is a new one for this state.
+	static void forget_from_before(Dictionary memory) {
+		if (memory[is_back()]) {
+			memory[is_back()] = false;
+			memory[picked()] = Variant();
+		}
+	}
 
 	/// Null for the game's own one.
 	static Camera3D *picked_camera(SCMachineBase *machine, Object *action, int index) {
@@ -175,7 +185,7 @@ private:
 			store(machine, point_in, found.point);
 		}
 		if (is_new) {
-			told_now = {frames_now(), machine->get_instance_id(), node->get_instance_id()};
+			told_now.note(machine, node->get_instance_id());
 			send_for_player(machine, event);
 		}
 	}
