@@ -545,13 +545,13 @@ double way_left_to(Node *body, const Variant &place, double near_enough, const S
 																			   : distance;
 }
 
-/// Where a body that falls goes instead of over a cliff: along its rim, or nowhere. Seen from the side, there is no way along it.
+/// Where a body that falls goes instead of over a cliff: along its rim, or nowhere.
 static Variant place_off_cliffs(Node *body, const Variant &place, const SCStride &stride) {
 	Variant found = place;
 	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
 		constexpr double TURN = Math::PI / 12;
 		const auto here = character->get_global_position(), way = way_to(character, place);
-		const int turns = is_seen_from_the_side(body) ? 0 : 6;
+		const int turns = stride.has_room_aside ? 6 : 0;
 		for (int turn = 0; turn <= turns; turn++) {
 			for (const double side : {1.0, -1.0}) {
 				found = here + turned(way, side * turn * TURN);

@@ -59,8 +59,8 @@ struct SCStride {
 	double delta = 0;
 	/// Whether a body that falls stops at the edge of its floor, as at its goal. An agent's way isn't over there.
 	bool minds_edges = false;
-	/// Whether it runs along the rim of a cliff, and not over it.
-	bool shuns_cliffs = false;
+	/// Whether it stops before a cliff, or runs along the rim where it has room to.
+	bool shuns_cliffs = false, has_room_aside = false;
 };
 /// As the action's settings have it.
 SCStride stride_of(SCMachineBase *machine, Object *action, Node *body, double delta);

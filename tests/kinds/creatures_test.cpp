@@ -766,6 +766,12 @@ TEST_F(WaysTest, WhoFleesRunsAlongTheRim) {
 		live(4);
 		EXPECT_GT(apart(world, deer, wolf), 10) << has_wall;
 		EXPECT_GT(to_vector3(node_position(deer)).y, 0.5) << has_wall;
+
+		// In a game seen from the side, there is none.
+		note_seen_from_the_side(wolf);
+		set_node_position(deer, Vector3(0, 0.9f, 0));
+		live(2);
+		EXPECT_LT(to_vector3(node_position(deer)).distance_to(Vector3(2.6f, 0.9f, 0)), 0.2f) << has_wall;
 		memdelete(deer);
 		memdelete(wolf);
 	}

@@ -115,7 +115,6 @@ struct Flee final : SCNativeAction {
 			return;
 		}
 		SCStride stride = stride_of(machine, action, body, delta);
-		stride.shuns_cliffs = true;
 		const StringName event = SC_SETTING(action, safe_event);
 		const bool finishes = SC_SETTING(action, finish_when_safe);
 		const bool is_safe = !threat || distance_between(body, threat) >= (double)SC_SETTING(action, safe_distance);
@@ -123,6 +122,8 @@ struct Flee final : SCNativeAction {
 		if (!is_safe) {
 			const Variant place =
 					place_ahead(body, node_position(threat), SC_SETTING(action, look_ahead), stride.falls);
+			stride.shuns_cliffs = true;
+			stride.has_room_aside = !is_2d_node(body) && !is_seen_from_the_side(threat);
 			keep_in_mind(action, body, threat);
 			steer_toward(machine, body, place, 0, stride);
 			return;
