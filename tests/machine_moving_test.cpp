@@ -116,6 +116,64 @@ TEST_F(MachineMovingTest, WhoStandsStillHoldsNobodyBack) {
 	}
 }
 
+TEST_F(MachineMovingTest, WhereNobodyFallsNothingIsAFloor) {
+	const float slanting = 0.317f;
+	const struct {
+		const char *what;
+		Ref<Shape2D> in_the_way, shape;
+		float angle;
+		Vector2 from, velocity;
+		float least, most;
+	} cases[] = {
+			{"down past a tree", circle(20), circle(10), 0, Vector2(8, -80), Vector2(0, 100), 150, 200},
+			{"right past a tree", circle(20), circle(10), 0, Vector2(-80, 8), Vector2(100, 0), 150, 200},
+			{"before a long wall", rectangle(64, 600), circle(10), 0, Vector2(-80, 0), Vector2(100, 1), 35, 42},
+			{"turned, at a crate's corner", rectangle(64, 64), rectangle(24, 24), slanting, Vector2(-80, -38),
+					Vector2(100, 0).rotated(slanting), 60, 200},
+	};
+	for (const auto &each : cases) {
+		SCOPED_TRACE(each.what);
+		tree->set_current_scene(add("Scene"));
+		StaticBody2D *thing = solid<StaticBody2D>("Thing", Vector2(), each.in_the_way);
+		CharacterBody2D *walker = solid<CharacterBody2D>("Walker", each.from, each.shape);
+		walker->set_rotation(each.angle);
+		for (int frame = 0; frame < 120; frame++) {
+			physics();
+			walker->set_velocity(each.velocity);
+			m->move_character(walker, false, 0, FRAME);
+		}
+		const float moved = walker->get_position().distance_to(each.from);
+		EXPECT_GE(moved, each.least);
+		EXPECT_LE(moved, each.most);
+		memdelete(thing);
+		memdelete(walker);
+	}
+
+	CharacterBody2D *stands = solid<CharacterBody2D>("Stands", Vector2(), rectangle(20, 20));
+	CharacterBody2D *walks_by = solid<CharacterBody2D>("Walks by", Vector2(-60, 60), rectangle(20, 20));
+	for (int frame = 0; frame < 120; frame++) {
+		physics();
+		m->move_character(stands, false, 0, FRAME);
+		walks_by->set_velocity(Vector2(60, -60));
+		m->move_character(walks_by, false, 0, FRAME);
+	}
+	EXPECT_LT(stands->get_position().length(), 1) << "nobody takes him along";
+}
+
+TEST_F(MachineMovingTest, WhoLeavesACellarIsSeenFromAboveAgain) {
+	CharacterBody2D *hero = solid<CharacterBody2D>("Hero", Vector2(), circle(10));
+	const auto is_seen_from_the_side = [&](const Vector2 &p_place, bool p_falls) {
+		physics();
+		hero->set_position(p_place);
+		m->move_character(hero, p_falls, 900, FRAME);
+		return hero->has_meta("tallowmere_side_on");
+	};
+	EXPECT_TRUE(is_seen_from_the_side(Vector2(), true));
+	EXPECT_TRUE(is_seen_from_the_side(Vector2(0, -5), false)) << "on a ladder";
+	EXPECT_FALSE(is_seen_from_the_side(Vector2(900, 0), false));
+	EXPECT_TRUE(is_seen_from_the_side(Vector2(), true));
+}
+
 /// The engine takes such a turn for a fast spin.
 TEST_F(MachineMovingTest, APlatformThatTurnsAtOnceHurlsNobodyAway) {
 	AnimatableBody2D *platform = solid<AnimatableBody2D>("Platform", Vector2(), rectangle(96, 16));

@@ -116,19 +116,40 @@ bool can_move(const Body *p_body) {
 	return is_in_a_space(p_body) && !p_body->has_meta(SC_NAME("tallowmere_carried"));
 }
 
-/// The scene in which somebody has fallen last: it is seen from the side, also by who flies there.
-uint64_t scene_with_gravity = 0;
+void slide_along(CharacterBody3D *p_body) { p_body->move_and_slide(); }
 
-uint64_t scene_of(const Node *p_body) {
-	const Node *scene = p_body->get_tree()->get_current_scene();
-	return scene ? scene->get_instance_id() : p_body->get_tree()->get_instance_id();
-}
+/// Seen from above, there are only walls. On a floor he would stick at what is round, and whoever walks by below him would take
+/// him along. The engine's own way for that, Floating, goes along walls at full speed, and trembles before one that is in the
+/// way.
+void slide_along(CharacterBody2D *p_body) {
+	if (p_body->get_motion_mode() == CharacterBody2D::MOTION_MODE_FLOATING || has_floor(p_body)) {
+		p_body->move_and_slide();
+		return;
+	}
+	const Vector2 up = p_body->get_up_direction(), wanted = p_body->get_velocity();
+	const float steepest = p_body->get_floor_max_angle();
+	const bool blocks = p_body->is_floor_block_on_wall_enabled();
+	// What looks just that way would still be a floor, but hardly anything does.
+	p_body->set_up_direction(Vector2(0.6f, -0.8f));
+	p_body->set_floor_max_angle(0);
+	p_body->set_floor_block_on_wall_enabled(false);
 
-/// Seen from above there is no floor. Else he would stick at what is round, and whoever walks by below him would take him along.
-bool is_above_floor(const CharacterBody2D *p_body) {
-	return !is_seen_from_the_side(p_body) && scene_with_gravity != scene_of(p_body);
+	p_body->move_and_slide();
+	Vector2 rest = past_walls(p_body, wanted);
+	// Who turns to where he goes can lie flat against the corner of a crate, with no way along it.
+	constexpr float HARDLY = 0.002f;
+	const Vector2 aside = std::abs(wanted.x) < std::abs(wanted.y) ? Vector2(wanted.x, 0) : Vector2(0, wanted.y);
+	if (rest.length() < HARDLY * aside.length() && p_body->get_rotation() != 0) {
+		p_body->set_velocity(aside);
+		p_body->move_and_slide();
+		rest = past_walls(p_body, aside);
+	}
+	p_body->set_velocity(rest);
+
+	p_body->set_up_direction(up);
+	p_body->set_floor_max_angle(steepest);
+	p_body->set_floor_block_on_wall_enabled(blocks);
 }
-bool is_above_floor(const CharacterBody3D *p_body) { return false; }
 
 /// The body's one way of getting on: for so many frames, with a push that lasts only for them.
 template <typename Body, typename V>
@@ -147,15 +168,7 @@ void slide(Body *p_body, const V &p_push, double p_frames) {
 	if (stays_behind) {
 		p_body->set_platform_floor_layers(0);
 	}
-	const auto mode = p_body->get_motion_mode();
-	const float least_angle = p_body->get_wall_min_slide_angle();
-	if (mode != Body::MOTION_MODE_FLOATING && is_above_floor(p_body)) {
-		p_body->set_motion_mode(Body::MOTION_MODE_FLOATING);
-		// Who comes nearly straight at a wall slides along it, too. At 0, walkers stick at corners.
-		constexpr float HARDLY = 0.02f;
-		p_body->set_wall_min_slide_angle(HARDLY);
-	}
-	p_body->move_and_slide();
+	slide_along(p_body);
 	if (stays_behind) {
 		p_body->set_platform_floor_layers(platforms);
 	}
@@ -170,8 +183,6 @@ void slide(Body *p_body, const V &p_push, double p_frames) {
 	if (p_body->get_motion_mode() == Body::MOTION_MODE_FLOATING) {
 		p_body->set_velocity(past_walls(p_body, p_body->get_velocity()));
 	}
-	p_body->set_motion_mode(mode);
-	p_body->set_wall_min_slide_angle(least_angle);
 }
 
 template <typename Body>
@@ -230,16 +241,22 @@ struct Wishes {
 struct Moved {
 	uint64_t frame = NEVER;
 	Wishes now, before;
-	/// Where its last step has left a flat body.
+	/// Where its last step has left a flat body that is seen from the side.
 	std::optional<Vector2> place;
 };
 SCByObject<Moved> moved_bodies;
 
-/// Whether it was put somewhere else since its last step, as one who comes through a door is.
-bool was_put_elsewhere(const CharacterBody2D *p_body) {
+/// A flat body that falls is seen from the side, and looks left or right from now on. Once it was put somewhere else where it
+/// doesn't, as through the door of a cellar, it is seen from above again. Whoever climbs a ladder has walked there.
+void note_view(CharacterBody2D *p_body, const Moved &p_moved, bool p_falls) {
 	constexpr float A_STEP = 64;
-	const std::optional<Vector2> place = moved_bodies.of(p_body->get_instance_id()).place;
-	return place && place->distance_to(p_body->get_global_position()) > A_STEP;
+	if (p_falls) {
+		note_seen_from_the_side(p_body);
+		note_floor(p_body);
+	} else if (p_moved.place && p_moved.place->distance_to(p_body->get_global_position()) > A_STEP) {
+		note_seen_from_the_side(p_body, false);
+		note_floor(p_body, false);
+	}
 }
 
 /// Notes how fast an action wants the body to go, and answers whether it leaves the step to another one: one that lets
@@ -276,26 +293,22 @@ bool take_step(
 		return false;
 	}
 	const uint64_t frame = Engine::get_singleton()->get_physics_frames();
-	if (std::exchange(moved_bodies.of(p_body->get_instance_id()).frame, frame) == frame) {
+	Moved &moved = moved_bodies.of(p_body->get_instance_id());
+	if (std::exchange(moved.frame, frame) == frame) {
 		return false;
 	}
-	const bool floats = flat && flat->get_motion_mode() == CharacterBody2D::MOTION_MODE_FLOATING;
-	// A flat body that falls is seen from the side, and looks left or right from now on.
-	if (flat && p_falls && !floats) {
-		note_seen_from_the_side(flat);
-		scene_with_gravity = scene_of(flat);
-	} else if (flat && !p_falls && was_put_elsewhere(flat)) {
-		// Outside of a cellar, he may be seen from above again. Whoever climbs a ladder has walked there.
-		note_seen_from_the_side(flat, false);
+	const bool falls = p_falls && !(flat && flat->get_motion_mode() == CharacterBody2D::MOTION_MODE_FLOATING);
+	if (flat) {
+		note_view(flat, moved, falls);
 	}
 	p_delta = time_to_move(p_body, p_delta, (int64_t)frame);
 	note_step(p_body, (int64_t)frame);
-	if (flat) {
-		step(p_machine, flat, p_falls && !floats, p_gravity, p_delta, p_fastest_fall);
-		moved_bodies.of(flat->get_instance_id()).place = flat->get_global_position();
-	} else {
-		step(p_machine, solid, p_falls, p_gravity, p_delta, p_fastest_fall);
+	if (solid) {
+		step(p_machine, solid, falls, p_gravity, p_delta, p_fastest_fall);
+		return true;
 	}
+	step(p_machine, flat, falls, p_gravity, p_delta, p_fastest_fall);
+	moved.place = is_seen_from_the_side(flat) ? std::optional(flat->get_global_position()) : std::nullopt;
 	return true;
 }
 

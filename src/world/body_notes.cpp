@@ -15,10 +15,12 @@
 
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/core/object.hpp>
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 // ---- The tables ----
 
@@ -114,6 +116,29 @@ void note_seen_from_the_side(Node *p_node, bool p_is_seen) {
 	} else {
 		p_node->remove_meta(side_on());
 	}
+}
+
+/// Looked up once in a frame for all bodies. A tree without one is a scene itself.
+static uint64_t running_scene(const Node *p_body) {
+	static uint64_t looked_in = UINT64_MAX, found = 0;
+	const uint64_t frame = Engine::get_singleton()->get_physics_frames();
+	if (std::exchange(looked_in, frame) != frame) {
+		const SceneTree *tree = p_body->get_tree();
+		const Node *scene = tree->get_current_scene();
+		found = scene ? scene->get_instance_id() : tree->get_instance_id();
+	}
+	return found;
+}
+
+/// The last scene in which somebody needed a floor.
+static uint64_t scene_with_floor = 0;
+
+bool has_floor(const CharacterBody2D *p_body) {
+	return scene_with_floor == running_scene(p_body) || is_seen_from_the_side(p_body);
+}
+
+void note_floor(const CharacterBody2D *p_body, bool p_is_there) {
+	scene_with_floor = p_is_there ? running_scene(p_body) : 0;
 }
 
 namespace {

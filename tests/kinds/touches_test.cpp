@@ -2,6 +2,7 @@
 #include "bodies_stage.h"
 #include "kind_stage.h"
 
+#include <godot_cpp/classes/animatable_body2d.hpp>
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
@@ -614,4 +615,27 @@ TEST_F(TouchesTest, ACharacterKnowsItsFloorAndItsLedge) {
 	EXPECT_TRUE(ask(4));
 	hero->set_velocity(Vector2(50, 0));
 	EXPECT_FALSE(ask(4));
+}
+
+TEST_F(TouchesTest, WhoLandsWhereNobodyFallsKnowsItAndGoesAlong) {
+	tree->set_current_scene(add("Scene"));
+	AnimatableBody2D *ship = solid<AnimatableBody2D>("Ship", Vector2(0, 30), rectangle(200, 20));
+	CharacterBody2D *helicopter = solid<CharacterBody2D>("Helicopter", Vector2(), rectangle(40, 20));
+	play(Array::make(
+				 make("SCMoveCharacterAction", {{"direction_variable", "way"}, {"speed", 100.0}, {"falls", false}})),
+			{{"way", Vector2(0, 1)}}, helicopter);
+	run(0.5);
+	Node *flies = machine;
+	for (const auto &[test, answer] : {std::pair(2, "no"), std::pair(1, "yes")}) {
+		play(Array::make(check(touching({{"test", test}}))), {}, helicopter);
+		run(0.1);
+		EXPECT_EQ(heard(), Words({answer})) << test;
+	}
+	flies->call("set_value", "way", Vector2());
+	for (int frame = 1; frame <= 60; frame++) {
+		ship->set_position(Vector2((float)frame, 30));
+		run(FRAME);
+	}
+	EXPECT_NEAR(helicopter->get_position().x, 60, 3);
+	EXPECT_EQ(heard(), Words());
 }

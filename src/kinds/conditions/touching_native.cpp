@@ -74,6 +74,15 @@ int side_of(const Body *body, const SCVectorOf<Body> &normal) {
 						 : SCTouchingCondition::ON_WALL;
 }
 
+/// Where there was no floor yet, the engine took all that he touched for a wall; see has_floor.
+bool slid_on_side(CharacterBody2D *body, int side) {
+	bool has_slid = false;
+	for (int i = 0; !has_slid && i < body->get_slide_collision_count(); i++) {
+		has_slid = side_of(body, body->get_slide_collision(i)->get_normal()) == side;
+	}
+	return has_slid;
+}
+
 /// A body that merely stands isn't always told to collide with its floor.
 Ref<KinematicCollision2D> floor_below(CharacterBody2D *body, const Vector2 &way) {
 	Ref<KinematicCollision2D> floor;
@@ -199,6 +208,11 @@ bool check_touching(SCMachineBase *machine, Object *condition) {
 		return warn(SCTouchingCondition::NO_NODE);
 	}
 	const int test = SC_SETTING(condition, test);
+	CharacterBody2D *flat = Object::cast_to<CharacterBody2D>(node);
+	if (flat && flat->is_inside_tree() && test != SCTouchingCondition::TOUCHING &&
+			test != SCTouchingCondition::ON_WALL) {
+		note_floor(flat);
+	}
 	if (test == SCTouchingCondition::AT_A_LEDGE) {
 		bool ends = false;
 		const bool walks = with_twin<CharacterBody2D, CharacterBody3D>(
@@ -226,12 +240,7 @@ bool check_touching(SCMachineBase *machine, Object *condition) {
 	if (!node->has_method(question)) {
 		return warn(SCTouchingCondition::SLIDES_NOWHERE);
 	}
-	// Seen from above, he is moved as if he floated, and the engine takes all that he touches for a wall.
-	CharacterBody2D *flat = Object::cast_to<CharacterBody2D>(node);
-	const bool was_lent_floating = flat && flat->get_motion_mode() == CharacterBody2D::MOTION_MODE_GROUNDED &&
-			!is_seen_from_the_side(flat) && last_driven_frame(flat) >= 0 && flat->get_slide_collision_count() > 0;
-	const bool is_on = was_lent_floating ? first_on_side(flat, test, StringName()).get_type() != Variant::NIL
-										 : node->call(question).booleanize();
+	const bool is_on = flat && flat->is_on_wall_only() ? slid_on_side(flat, test) : node->call(question).booleanize();
 	if (!store_in.is_empty()) {
 		store(machine, store_in, is_on ? what_it_is_on(node, test, group) : Variant());
 	}
