@@ -18,20 +18,23 @@
 #include <algorithm>
 
 /// An impulse is in the physics at once. The node hears of it after the next step.
-template <typename Server, typename Body>
-static Variant speed_in_physics(const Body *body) {
-	const auto *state =
-			body->is_freeze_enabled() ? nullptr : Server::get_singleton()->body_get_direct_state(body->get_rid());
-	return state ? state->get_linear_velocity() : body->get_linear_velocity();
+template <typename Server, typename Rigid>
+static Variant speed_in_physics(const Rigid *body) {
+	return body->is_freeze_enabled()
+			? Variant(body->get_linear_velocity())
+			: Server::get_singleton()->body_get_state(body->get_rid(), Server::BODY_STATE_LINEAR_VELOCITY);
 }
-static Variant speed_of(const RigidBody2D *body) { return speed_in_physics<PhysicsServer2D>(body); }
-static Variant speed_of(const RigidBody3D *body) { return speed_in_physics<PhysicsServer3D>(body); }
 
 Variant velocity_of(Object *body) {
+	if (const RigidBody2D *flat = Object::cast_to<RigidBody2D>(body)) {
+		return speed_in_physics<PhysicsServer2D>(flat);
+	}
+	if (const RigidBody3D *deep = Object::cast_to<RigidBody3D>(body)) {
+		return speed_in_physics<PhysicsServer3D>(deep);
+	}
 	Variant velocity;
-	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](const auto *character) {
-		velocity = character->get_velocity();
-	}) || with_twin<RigidBody2D, RigidBody3D>(body, [&](const auto *rigid) { velocity = speed_of(rigid); });
+	with_twin<CharacterBody2D, CharacterBody3D>(
+			body, [&](const auto *character) { velocity = character->get_velocity(); });
 	return velocity;
 }
 

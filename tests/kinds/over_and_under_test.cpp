@@ -159,6 +159,20 @@ TEST_F(OverAndUnderTest, UnderABeamItStaysDownAndBehindItStandsUp) {
 	EXPECT_TRUE(warnings.empty());
 }
 
+TEST_F(OverAndUnderTest, WhoIsTooShortToCrouchGetsOutOfItAllTheSame) {
+	Input::get_singleton()->action_press("duck");
+	play(Array::make(make(CROUCH,
+				 {{"crouched_height", 32.0}, {"stays_while_held", "duck"}, {"room_above_event", "room"},
+						 {"stood_up_event", "up"}})),
+			{}, solid<CharacterBody2D>("Hero", Vector2(), rectangle(16, 16)));
+	frames(2);
+	EXPECT_EQ(heard(), Words{"room"});
+	Input::get_singleton()->action_release("duck");
+	frames(2);
+	EXPECT_EQ(heard(), Words{"up"});
+	EXPECT_EQ(warnings.size(), 1u);
+}
+
 TEST_F(OverAndUnderTest, InALevelOfAnotherSizeItLooksUpAsFarAsItIsTall) {
 	for (const float size : {0.5f, 3.0f}) {
 		for (const auto &[ceiling, says] : {std::pair(-25.0f, "room"), {-15.0f, "low"}}) {

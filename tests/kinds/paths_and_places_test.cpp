@@ -143,6 +143,34 @@ TEST_F(PathsAndPlacesTest, APlatformThatIsStoppedAndStartedKeepsToItsPath) {
 	EXPECT_LE(furthest, 500.01f);
 }
 
+TEST_F(PathsAndPlacesTest, ATrainGoesBackWithASpeedBelowZero) {
+	const Node *path = draw("Path", {Vector2(), Vector2(400, 0)});
+	const struct {
+		Follow::Going going;
+		/// Where it is after each second.
+		std::vector<float> places;
+		Words heard;
+	} cases[] = {
+			{Follow::ONCE, {50, 0, 0, 100, 200}, {}},
+			{Follow::LOOP, {50, 350, 250, 350, 50}, {"arrived"}},
+			{Follow::PING_PONG, {50, 50, 150, 50, 50}, {"arrived", "arrived"}},
+	};
+	for (const auto &[going, places, told] : cases) {
+		Node2D *train = add<Node2D>("Train");
+		play(Array::make(make("SCFollowPathAction",
+					 {{"path_path", path->get_path()}, {"going", going}, {"arrived_event", "arrived"},
+							 {"speed_variable", "speed"}})),
+				{{"speed", 50.0}}, train);
+		for (size_t second = 0; second < places.size(); second++) {
+			run(1);
+			EXPECT_NEAR(train->get_position().x, places[second], 0.2) << going << " after " << second + 1;
+			set_value("speed", second < 2 ? -100.0 : 100.0);
+		}
+		EXPECT_EQ(heard(), told) << going;
+		memdelete(train);
+	}
+}
+
 TEST_F(PathsAndPlacesTest, AStepOverTheWholePathStaysOnIt) {
 	const Node *path = draw("Path", {Vector2(), Vector2(10, 0)});
 	for (const Follow::Going going : {Follow::ONCE, Follow::LOOP, Follow::PING_PONG}) {

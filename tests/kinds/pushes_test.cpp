@@ -155,6 +155,15 @@ TEST_F(PushesTest, AnImpulsePushesHeavyBodiesLess) {
 	EXPECT_EQ(hero->get_velocity(), Vector2(0, 70));
 }
 
+TEST_F(PushesTest, WhoWasStruckIsSeenToRollAtOnce) {
+	for (Node *ball : {(Node *)floating("Ball", 1), (Node *)solid<RigidBody3D>("Ball 3D", Vector3(), box({1, 1, 1}))}) {
+		play(Array::make(make("SCApplyForceAction", {{"force", Vector3(300, 0, 0)}}),
+					 make("SCGetVelocityAction", {{"store_speed_in", "speed"}})),
+				{{"speed", 0.0}}, ball);
+		EXPECT_NEAR((double)value("speed"), 300, 1) << ball->is_class("RigidBody3D");
+	}
+}
+
 TEST_F(PushesTest, ANewBodyAndANewMassCountAtOnce) {
 	RigidBody2D *crate = floating("Crate", 4);
 	RigidBody3D *boulder = solid<RigidBody3D>("Boulder", Vector3(), box({1, 1, 1}));

@@ -29,7 +29,7 @@ struct Posture {
 	bool crouched = false;
 	/// How much lower it is, in its own space, and whether it could stand up when it was last looked at.
 	double lost = 0;
-	std::optional<bool> had_room;
+	std::optional<bool> had_room = {};
 	/// Who crouches, by the id, and what makes the shape shorter and lower meanwhile.
 	uint64_t body = 0, shorter = 0, lower = 0;
 	/// What was shortened, and the shape with which it stands.
@@ -94,14 +94,12 @@ void shorten(SCMachineBase *machine, int index, const Node *body, Node *shape_no
 	const double lost = (standing - wanted) * std::abs(to_vector3(shape_node->get(SC_NAME("scale"))).y);
 	const float down = side_of_feet(body, shape_node) * (float)lost * 0.5f;
 	Posture &posture = machine->memory<Posture>(index);
-	posture.body = id_of(body);
 	posture.shape_node = id_of(shape_node);
 	posture.standing = shape->get_instance_id();
 	posture.lost = lost;
 	posture.shorter = lasts_with_state(machine, index, put_on(shape_node, SC_NAME("shape"), becomes(shorter), COVERS));
 	const SCMake lower = [down](const Variant &place) { return lowered(place, down); };
 	posture.lower = lasts_with_state(machine, index, put_on(shape_node, SC_NAME("position"), lower, COVERS));
-	posture.crouched = true;
 }
 
 void stand_up(Posture &posture) {
@@ -113,10 +111,10 @@ void stand_up(Posture &posture) {
 /// Whether the body could grow to its full height. The crouched shape, moved up by what it lost, covers just that space.
 /// It starts a little above the floor: a lift that rises is ahead of who stands on it, and would be in the way.
 bool has_room_above(const Posture &posture, Node *body) {
-	bool room = true;
 	if (posture.lost == 0) {
-		return room;
+		return true;
 	}
+	bool room = true;
 	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
 		SCVectorOf<std::remove_pointer_t<decltype(character)>> lost;
 		lost.y = (float)posture.lost;
@@ -129,20 +127,17 @@ bool has_room_above(const Posture &posture, Node *body) {
 
 struct Crouch final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		machine->memory<Posture>(index) = {};
+		Node *body = node_for_path(machine, SC_SETTING(action, body_path));
+		// Also one who can't get any shorter: he has to get out of the state all the same.
+		machine->memory<Posture>(index) = {.crouched = true, .body = id_of(body)};
 		machine->finish(index);
 
-		Node *body = node_for_path(machine, SC_SETTING(action, body_path));
 		const NodePath path = SC_SETTING(action, shape_path);
 		Node *shape_node = path.is_empty() ? first_shape_below(body) : machine_node_at(machine, path);
 		const double wanted = std::max(0.01,
 				number_or_variable(
 						machine, SC_SETTING(action, crouched_height), SC_SETTING(action, crouched_height_variable)));
-		// Who can't get any shorter has to get out of the state all the same.
 		const auto warn = [&](int which, Node *node, double standing = 0, double asked = 0) {
-			Posture &posture = machine->memory<Posture>(index);
-			posture.body = id_of(body);
-			posture.crouched = true;
 			action->call(SC_NAME("_warn_crouch"), machine, index, which, node, standing, asked);
 		};
 		if (!shape_node) {

@@ -87,36 +87,22 @@ struct Journey {
 	/// It went on from the other end of the path.
 	bool has_jumped = false;
 
+	/// With a speed below zero it goes back, as a train does, and over the start as well.
 	void go_on(double step, double length, int64_t going) {
-		has_arrived = has_jumped = false;
-		along += backwards ? -step : step;
-		// With a speed below zero, it goes back over the start, too.
-		if (along < 0 || (backwards && along <= 0)) {
-			if (going == SCFollowPathAction::LOOP && !backwards) {
-				along = length + std::fmod(along, length);
-				has_jumped = true;
-			} else if (going == SCFollowPathAction::PING_PONG || backwards) {
-				along = std::min(-along, length);
-				backwards = step < 0;
-				has_arrived = true;
-			} else {
-				along = 0;
-			}
-			return;
+		const bool turns_round = going == SCFollowPathAction::PING_PONG, goes_round = going == SCFollowPathAction::LOOP;
+		backwards = backwards && turns_round;
+		const double way = backwards ? -step : step;
+		along += way;
+		const bool is_at_start = way < 0 && along <= 0, is_at_end = way > 0 && along >= length;
+		has_arrived = is_at_end || (is_at_start && turns_round);
+		has_jumped = goes_round && (is_at_start || is_at_end);
+		if (has_jumped) {
+			along = Math::fposmod(along, length);
+		} else if (has_arrived && turns_round) {
+			along = is_at_start ? -along : 2 * length - along;
+			backwards = !backwards;
 		}
-		if (along < length) {
-			return;
-		}
-		has_arrived = true;
-		if (going == SCFollowPathAction::ONCE) {
-			along = length;
-		} else if (going == SCFollowPathAction::LOOP) {
-			along = std::fmod(along, length);
-			has_jumped = true;
-		} else if (going == SCFollowPathAction::PING_PONG) {
-			along = std::max(length - (along - length), 0.0);
-			backwards = step > 0;
-		}
+		along = std::clamp(along, 0.0, length);
 	}
 };
 
