@@ -373,8 +373,10 @@ public:
 	/// A press is used once: states that any machine enters after its use don't see it.
 	void use_press(const StringName &p_named);
 	bool press_already_used(const StringName &p_named);
-	/// Whether some state has answered another press in this frame.
-	static bool is_beside_another_press(const StringName &p_named);
+	/// Whether a press that came in one frame with the one that has led here is still to be answered.
+	bool has_press_waiting(const StringName &p_named) const;
+	/// Whether it has to wait, since a jump is still to begin. Then it does.
+	bool must_press_wait(const StringName &p_named);
 	/// Whether the machine has been awake since before this frame. What woke it isn't meant for it.
 	bool was_awake() const;
 	/// Whether it was paused, disabled or out of the tree at some time after that idle frame.
@@ -660,6 +662,9 @@ private:
 	std::vector<StringName> global_names;
 	/// The idle frame in which it last used each press.
 	SCNameTable<uint64_t> presses;
+	/// The input actions whose presses wait, and the frames in which they count.
+	std::vector<StringName> waiting_presses;
+	Vector2i waiting_until = Vector2i(-1, -1);
 	/// The frames in which what woke it is still new, and the idle frame since which it has been in the game and awake.
 	Vector2i woken_in = Vector2i(-1, -1);
 	uint64_t awake_since = 0;
@@ -808,8 +813,10 @@ private:
 	void stop_awaiting_ends();
 	void hear_of_ended_nodes();
 
-	// machine/clocks
+	// machine/presses
 	void note_waking();
+	void let_presses_wait(const std::vector<StringName> &p_actions);
+	bool is_about_to_leap();
 
 	// machine/pause
 	void set_paused_now(bool p_on);

@@ -338,9 +338,10 @@ TEST_F(InputNamesTest, APressCountsOnlyInsideItsArea) {
 			Object::cast_to<Node>(scripted("extends Node\nfunc get_overlapping_bodies():\n\treturn get_children()\n"));
 	root->add_child(area);
 	Node *player = add("Player", area);
-	const auto events_of_a_press = [&](const NodePath &p_area) {
+	const auto events_of_a_press = [&](const NodePath &p_area, Node *p_on = nullptr) {
 		play(Array::make(make("SCEventOnInputAction",
-				{{"input_action", "Key: W"}, {"event_name", "open"}, {"only_while_inside", p_area}})));
+					 {{"input_action", "Key: W"}, {"event_name", "open"}, {"only_while_inside", p_area}})),
+				{}, p_on);
 		run(0.1);
 		key(KEY_W, true);
 		run(0.1);
@@ -350,6 +351,11 @@ TEST_F(InputNamesTest, APressCountsOnlyInsideItsArea) {
 		return events;
 	};
 	EXPECT_EQ(events_of_a_press(area->get_path()), 0u);
+	EXPECT_EQ(events_of_a_press(area->get_path(), player), 1u) << "he hides there, and has left the group for that";
+	Node *own_area =
+			Object::cast_to<Node>(scripted("extends Node\nfunc get_overlapping_bodies():\n\treturn [get_parent()]\n"));
+	player->add_child(own_area);
+	EXPECT_EQ(events_of_a_press(own_area->get_path(), player), 0u) << "as a door does";
 	player->add_to_group("player");
 	EXPECT_EQ(events_of_a_press(area->get_path()), 1u);
 	EXPECT_EQ(warnings.size(), 0u);

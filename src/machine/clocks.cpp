@@ -1,5 +1,5 @@
-// The small services beside the graph of states: time that passes while a machine sleeps, who sent which event, which
-// presses were used, and how long machines take.
+// The small services beside the graph of states: time that passes while a machine sleeps, who sent which event, and how
+// long machines take.
 //
 // One scene tree at a time drives the clocks; see clock.h. The same tree counts its changes, for code that keeps a node
 // which it has found there.
@@ -15,7 +15,6 @@
 #include "world/drawn.h"
 #include "world/focus_owner.h"
 #include "world/frames_since.h"
-#include "world/input.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/engine_debugger.hpp>
@@ -129,52 +128,6 @@ Node *SCMachineBase::last_event_sender() const { return node_of(taken_event.send
 Variant SCMachineBase::event_data(const StringName &p_event_name) const {
 	return p_event_name == taken_event.name ? taken_event.data : Variant();
 }
-
-// ---- Presses and quest events ----
-
-void SCMachineBase::use_press(const StringName &p_named) {
-	SCMachineShared &shared = SCMachineShared::get();
-	std::erase_if(shared.used_presses, [](const SCUsedPress &p_press) { return !can_still_see(p_press.new_in); });
-	shared.used_presses.push_back({p_named, frames_to_see(), shared.runs_made});
-	presses[p_named] = Engine::get_singleton()->get_process_frames();
-}
-
-bool SCMachineBase::press_already_used(const StringName &p_named) {
-	const SCRun *run = asked_run();
-	if (!run) {
-		return false;
-	}
-	// A state that was there before the press was used has the same right to it.
-	const std::vector<SCUsedPress> &used = SCMachineShared::get().used_presses;
-	return std::any_of(used.begin(), used.end(), [&](const SCUsedPress &p_press) {
-		return run->place_in_time > p_press.runs_made && is_one_of_them(p_press.new_in) &&
-				is_same_press(p_named, p_press.named);
-	});
-}
-
-bool SCMachineBase::is_beside_another_press(const StringName &p_named) {
-	const std::vector<SCUsedPress> &used = SCMachineShared::get().used_presses;
-	return std::any_of(used.begin(), used.end(), [&](const SCUsedPress &p_press) {
-		return is_one_of_them(p_press.new_in) && !is_same_press(p_named, p_press.named);
-	});
-}
-
-void SCMachineBase::note_waking() {
-	woken_in = frames_to_see();
-	awake_since = (uint64_t)woken_in.x;
-}
-
-bool SCMachineBase::was_awake() const { return !is_one_of_them(woken_in); }
-
-bool SCMachineBase::has_slept_since(uint64_t p_idle_frame) const { return awake_since >= p_idle_frame; }
-
-bool SCMachineBase::has_press_left(const StringName &p_named, uint64_t p_from_frame) const {
-	return p_from_frame > awake_since && std::none_of(presses.begin(), presses.end(), [&](const auto &p_used) {
-		return p_used.second >= p_from_frame && is_same_press(p_named, p_used.first);
-	});
-}
-
-void SCMachineBase::input_swallowed() { mark_input_swallowed(); }
 
 void SCMachineBase::set_quest_events(const Array &p_events) {
 	auto &quest_events = SCMachineShared::get().quest_events;

@@ -11,6 +11,7 @@
 #include "design/transition.h"
 #include "machine/hold.h"
 #include "sc_machine_base.h"
+#include "world/input.h"
 #include "world/known_touches.h"
 
 #include <godot_cpp/classes/engine.hpp>
@@ -85,6 +86,7 @@ void SCMachineBase::_core_system_event(const StringName &p_event_name, const Var
 	}
 	const Hold hold(this);
 	const Calling outside(this, nullptr);
+	use_press_of_control(this, machine_target(this));
 	Event(this, p_event_name, p_data).dispatch();
 }
 

@@ -207,6 +207,8 @@ struct SCRun {
 		/// Seconds gathered towards its update interval.
 		double gathered = 0.0;
 		bool entered = false;
+		/// It has been updated.
+		bool has_ticked = false;
 		bool finished = false;
 		/// Something of it ends with the state, though it has finished.
 		bool goes_on = false;

@@ -100,6 +100,7 @@ void SCRun::reset() {
 		action.is_shown = false;
 		action.gathered = 0.0;
 		action.entered = false;
+		action.has_ticked = false;
 		action.finished = false;
 		action.goes_on = false;
 		action.was_over = false;

@@ -80,6 +80,7 @@ bool SCMachineBase::advance_run(
 				constexpr double A_HAIR_MORE = 1.000000000001;
 				elapsed = std::max(std::exchange(action.gathered, 0.0), interval * A_HAIR_MORE);
 			}
+			action.has_ticked = true;
 			update_action(p_run, i, elapsed);
 		}
 

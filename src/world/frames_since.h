@@ -21,6 +21,10 @@ inline bool both_frames_passed_since(const Vector2i &then) {
 inline Vector2i frames_to_see() {
 	return frames_now() + Vector2i(0, Engine::get_singleton()->is_in_physics_frame() ? 0 : 1);
 }
+/// The next idle frame and the next physics frame.
+inline Vector2i frames_to_come() {
+	return frames_now() + Vector2i(Engine::get_singleton()->is_in_physics_frame() ? 0 : 1, 1);
+}
 inline bool is_one_of_them(const Vector2i &frames) {
 	const Vector2i now = frames_now();
 	return Engine::get_singleton()->is_in_physics_frame() ? now.y == frames.y : now.x == frames.x;

@@ -6,10 +6,13 @@
 #include "common/unloading.h"
 #include "common/values.h"
 #include "sc_machine_base.h"
+#include "world/frames_since.h"
 
+#include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/input_map.hpp>
+#include <godot_cpp/classes/touch_screen_button.hpp>
 
 #include <algorithm>
 #include <memory>
@@ -200,17 +203,64 @@ bool input_is_stick_push(const StringName &p_name) { return ask_script(SC_NAME("
 
 // ---- Presses are taken once ----
 
-bool take_press(SCMachineBase *p_machine, const StringName &p_key) {
-	if (p_machine->press_already_used(p_key)) {
+/// Under which the release of an input is taken.
+static constexpr const char *RELEASED = "released ";
+
+bool take_press(SCMachineBase *p_machine, const StringName &p_name) {
+	return take_press(p_machine, p_name, input_just_pressed(p_machine, p_name));
+}
+
+bool take_press(SCMachineBase *p_machine, const StringName &p_name, bool p_just_pressed) {
+	if ((!p_just_pressed && !p_machine->has_press_waiting(p_name)) || p_machine->press_already_used(p_name) ||
+			p_machine->must_press_wait(p_name)) {
 		return false;
 	}
-	p_machine->use_press(p_key);
+	p_machine->use_press(p_name);
 	return true;
 }
 
-static constexpr const char *RELEASED = "released ";
+bool take_release(SCMachineBase *p_machine, const StringName &p_name) {
+	const StringName key = RELEASED + String(p_name);
+	if (p_machine->press_already_used(key)) {
+		return false;
+	}
+	p_machine->use_press(key);
+	return true;
+}
 
-StringName release_key(const StringName &p_name) { return StringName(RELEASED + String(p_name)); }
+/// Whether it was just pressed by the mouse button that the engine presses for a finger.
+static bool is_by_finger(const StringName &p_action) {
+	return !p_action.is_empty() && (bool)ask_script(SC_NAME("is_by_finger"), p_action);
+}
+
+std::vector<StringName> actions_pressed_beside(const StringName &p_key) {
+	std::vector<StringName> pressed;
+	// A finger on a touch button is one press, though it presses the mouse as well.
+	if (!is_release(p_key) && is_by_finger(input_action_for(p_key))) {
+		return pressed;
+	}
+	const TypedArray<StringName> actions = InputMap::get_singleton()->get_actions();
+	for (int64_t i = 0; i < actions.size(); i++) {
+		const StringName action = actions[i];
+		if (Input::get_singleton()->is_action_just_pressed(action) &&
+				input_just_pressed((SceneTree *)nullptr, action) && !is_by_finger(action)) {
+			pressed.push_back(action);
+		}
+	}
+	return pressed;
+}
+
+void use_press_of_control(SCMachineBase *p_machine, const Object *p_sender) {
+	const bool is_control = Object::cast_to<Control>(p_sender) || Object::cast_to<TouchScreenButton>(p_sender);
+	if (!is_control || !is_between_frames()) {
+		return;
+	}
+	if (const StringName press = ask_script(SC_NAME("name_of_new_press")); !press.is_empty()) {
+		p_machine->use_press(press);
+	}
+}
+
+bool is_release(const StringName &p_key) { return p_key.begins_with(RELEASED); }
 
 bool is_same_press(const StringName &p_key, const StringName &p_other) {
 	if (p_key == p_other) {

@@ -9,6 +9,7 @@
 #include <godot_cpp/classes/script.hpp>
 
 #include <optional>
+#include <vector>
 
 using namespace godot;
 
@@ -44,9 +45,18 @@ bool input_is_swallowed();
 /// Something else took this frame's input; until the input script says otherwise, nothing is pressed.
 void mark_input_swallowed();
 
-/// Takes a press or a release for this machine: false in states that were entered after somebody had taken it.
-bool take_press(SCMachineBase *p_machine, const StringName &p_key);
+/// Takes a press for this machine, which has just come or still waits for it. False when there is none, and in states that
+/// were entered after somebody had taken it.
+bool take_press(SCMachineBase *p_machine, const StringName &p_name);
+/// The same for a caller that has asked already whether it was just pressed.
+bool take_press(SCMachineBase *p_machine, const StringName &p_name, bool p_just_pressed);
+/// The same for a release that the caller has found.
+bool take_release(SCMachineBase *p_machine, const StringName &p_name);
+/// The input actions that were pressed in the same frame, each by something else.
+std::vector<StringName> actions_pressed_beside(const StringName &p_key);
+/// What a control tells as a press comes, such as the end of a typed name, is done with that press.
+void use_press_of_control(SCMachineBase *p_machine, const Object *p_sender);
 /// Whether both keys stand for the same press, or for the same release: their inputs have one in common.
 bool is_same_press(const StringName &p_key, const StringName &p_other);
-/// The key under which the release of an input is taken.
-StringName release_key(const StringName &p_name);
+/// Whether a key stands for a release.
+bool is_release(const StringName &p_key);

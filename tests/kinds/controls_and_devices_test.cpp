@@ -193,6 +193,8 @@ TEST_F(ControlsAndDevicesTest, ACombo) {
 			{"too late", {KEY_S, KEY_E}, {{KEY_S}, {KEY_E, 0.6}}, 0},
 			{"something else between", {KEY_S, KEY_E}, {{KEY_S}, {KEY_Q}, {KEY_E}}, 0},
 			{"what breaks it begins the next", {KEY_S, KEY_S, KEY_E}, {{KEY_S}, {KEY_S}, {KEY_S}, {KEY_S}, {KEY_E}}, 1},
+			{"two in one frame", {KEY_S, KEY_E, KEY_Q}, {{KEY_S}, {KEY_E, 0}, {KEY_Q}}, 1},
+			{"one press is only one of them", {KEY_S, KEY_S, KEY_E}, {{KEY_S}, {KEY_E}}, 0},
 			{"every press of a single key", {KEY_S}, std::vector<Press>(10, {KEY_S}), 10},
 			{"no keys", {}, {{KEY_S}}, 0},
 	};

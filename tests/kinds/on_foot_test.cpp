@@ -3,6 +3,8 @@
 #include "kind_stage.h"
 
 #include "kinds/physics/jump.h"
+#include "pressing.h"
+#include "world/input.h"
 
 #include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/animatable_body2d.hpp>
@@ -601,6 +603,36 @@ TEST_F(OnFootTest, DashesWaitForEachOtherBeyondTheirState) {
 	EXPECT_EQ(dash(), "no");
 	seconds(1.5);
 	EXPECT_EQ(dash(), "off") << "landed";
+}
+
+// On a fast screen, several frames go by before the body moves at all.
+TEST_F(OnFootTest, AKeyThatComesWithAJumpTakesNothingFromIt) {
+	flat_floor();
+	set_rate(20);
+	const auto on = [](const char *p_input, const char *p_event) {
+		return make("SCEventOnInputAction", {{"input_action", p_input}, {"event_name", p_event}});
+	};
+	input_action_for("Key: K");
+	for (const int frames_between : {0, 1, 2, 3}) {
+		CharacterBody2D *body = flat_hero(Vector2(0, -20.1f));
+		play_states(Array::make(state("Walk", Array::make(make(MOVE), on("Key: J", "jump")),
+										Array::make(transition("jump", "Jump"))),
+							state("Jump", Array::make(make(JUMP, {{"height", 60.0}}), on("Key: K", "strike")),
+									Array::make(transition("strike", "Strike"))),
+							state("Strike", alone(MOVE, {}))),
+				{}, body);
+		run(0.5);
+		key(KEY_J, true);
+		run(frames_between * FRAME);
+		key(KEY_K, true);
+		run(0.2);
+		EXPECT_LT(body->get_position().y, -30) << frames_between;
+		EXPECT_EQ(machine->get("current_state").stringify(), "Strike") << frames_between;
+		key(KEY_J, false);
+		key(KEY_K, false);
+		memdelete(body);
+	}
+	set_rate(60);
 }
 
 TEST_F(OnFootTest, OneDashInEachJumpWhoeverJumps) {

@@ -13,6 +13,8 @@
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/color_rect.hpp>
 #include <godot_cpp/classes/input_map.hpp>
+#include <godot_cpp/classes/label.hpp>
+#include <godot_cpp/classes/line_edit.hpp>
 #include <godot_cpp/classes/option_button.hpp>
 #include <godot_cpp/classes/popup_menu.hpp>
 #include <godot_cpp/classes/popup_panel.hpp>
@@ -328,6 +330,79 @@ TEST_F(WhosePressTest, APressLeadsThroughOneStateWhateverItsNameAndWhoeverUsedIt
 		}
 	}
 	InputMap::get_singleton()->erase_action("leap");
+}
+
+TEST_F(WhosePressTest, OfSeveralKeysInOneFrameEachLeadsOn) {
+	using Keys = std::vector<std::pair<const char *, Key>>;
+	// Those of ui_left and ui_right are the two ways of one stick as well.
+	for (const Keys &keys : {Keys{{"ui_left", KEY_LEFT}, {"ui_right", KEY_RIGHT}},
+				 Keys{{"Key: D", KEY_D}, {"Key: F", KEY_F}, {"Key: J", KEY_J}, {"Key: K", KEY_K}}}) {
+		for (const int mode : {0, 1, 2, 3}) {
+			const bool physics = mode & 1, with_checks = mode & 2;
+			SCOPED_TRACE(testing::Message() << keys[0].first << mode);
+			Array listens, ways, states;
+			Settings counts;
+			for (const auto &[input, code] : keys) {
+				listens.push_back(with_checks
+								? asks(input, input)
+								: make("SCEventOnInputAction", {{"input_action", input}, {"event_name", input}}));
+				ways.push_back(transition(input, input));
+				states.push_back(state(input,
+						Array::make(make("SCSetVariableAction", {{"variable_name", input}, {"operation", 1}})),
+						Array::make(transition("FINISHED", "Waits"))));
+				counts.push_back({input, 0});
+			}
+			states.push_front(state("Waits", listens, ways));
+			// Two dancers on one mat: whoever is first takes nothing from the other.
+			for (Node **dancer : {&first, &second}) {
+				*dancer = play_states(states, counts);
+				machine->set("physics_tick", physics);
+			}
+			run(0.05);
+			for (const bool down : {true, false}) {
+				for (const auto &[input, code] : keys) {
+					key(code, down);
+				}
+				run(0.1);
+			}
+			for (Node *dancer : {first, second}) {
+				for (const auto &[input, code] : keys) {
+					EXPECT_EQ(dancer->call("get_value", input), Variant(1)) << input << (dancer == first);
+				}
+				memdelete(dancer);
+			}
+		}
+	}
+}
+
+// Enter ends the name that is typed, and goes on with the story.
+TEST_F(WhosePressTest, TheEndOfATypedNameTurnsNoPage) {
+	const Ref<Resource> hears = make(
+								"SCEventOnSignalAction", {{"signal_name", "text_submitted"}, {"event_name", "named"}}),
+						next = make("SCEventOnInputAction", {{"event_name", "next"}}),
+						typed_out = make("SCSetTextAction",
+								{{"node_path", "/root/Words"}, {"text", "Once upon a time"}, {"reveal_seconds", 1.0},
+										{"skip_input", "ui_accept"}});
+	add<Label>("Words");
+	LineEdit *line = add<LineEdit>("Name");
+	for (const bool by_action : {true, false}) {
+		for (const Ref<Resource> &page : {next, typed_out}) {
+			play_states(Array::make(state("Asks", by_action ? Array::make(hears) : Array(),
+											Array::make(transition(by_action ? "named" : "text_submitted", "Page"))),
+								state("Page", Array::make(page),
+										Array::make(transition("next", "Two"), transition("FINISHED", "Two"))),
+								state("Two", Array())),
+					{}, line);
+			line->grab_focus();
+			line->edit();
+			run(0.05);
+			tap(KEY_ENTER);
+			EXPECT_EQ(where(machine), "Page") << by_action;
+			tap(KEY_ENTER);
+			EXPECT_EQ(where(machine), "Two") << by_action;
+			memdelete(machine);
+		}
+	}
 }
 
 TEST_F(WhosePressTest, WhatEndsAPauseIsNoJump) {

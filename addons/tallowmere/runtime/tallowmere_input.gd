@@ -131,10 +131,9 @@ static func _is_any_in(one: StringName, other: StringName) -> bool:
 	var other_action := action_for(other)
 	return not action.is_empty() and not other_action.is_empty() and InputMap.action_get_events(action).any(
 			func(event: InputEvent) -> bool:
-				# is_action takes both ways of a stick's axis for the same input.
-				if event is InputEventJoypadMotion:
-					return event.is_action_pressed(other_action)
-				return Names.as_pressed(event).is_action(other_action))
+				# To is_action, both ways of a stick are the same input.
+				return (event.is_action_pressed(other_action) if event is InputEventJoypadMotion
+						else Names.as_pressed(event).is_action(other_action)))
 
 
 # ---- Questions about names that are no input action ----
@@ -168,6 +167,18 @@ static func just_pressed(_tree: SceneTree, name: StringName) -> bool:
 	if action.is_empty() or not Input.is_action_just_pressed(action):
 		return false
 	return not _held_since_made.has(action) or Engine.get_process_frames() > _held_since_made[action] + 1
+
+
+# Whether an input action was just pressed by the mouse button that the engine presses for a finger.
+static func is_by_finger(action: StringName) -> bool:
+	var press := Presses.new_press_of_finger()
+	return press != null and press.event.is_action(action)
+
+
+# The press that has just come, as a game maker would name it; empty when there is none.
+static func name_of_new_press() -> String:
+	var press := Presses.new_press()
+	return Names.name_of(press.event) if press else ""
 
 
 static func just_released(_tree: SceneTree, name: StringName) -> bool:

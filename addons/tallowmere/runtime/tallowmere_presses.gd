@@ -18,6 +18,8 @@ static var _known: Node
 
 var _window: Window
 var _last: Press
+# The last press of the mouse button that the engine has made for a finger.
+var _of_finger: Press
 # The frames that can see the last release.
 var _let_go_in := Vector2i(-1, -1)
 # Whether the event under way is a press.
@@ -84,6 +86,12 @@ static func last() -> Press:
 static func new_press() -> Press:
 	var press := last()
 	return press if press and is_in(press.seen_in) and not press.is_kept else null
+
+
+# The press of the mouse button that the engine has just made for a finger, if any.
+static func new_press_of_finger() -> Press:
+	var press: Press = watcher()._of_finger
+	return press if press and is_in(press.seen_in) else null
 
 
 # Whether a key, button or finger has just been let go, and no other is held.
@@ -172,6 +180,7 @@ func _note(event: InputEvent) -> void:
 	if event is InputEventScreenTouch:
 		_last.finger = event.index
 	elif event is InputEventMouseButton:
+		_of_finger = _last if event.device == EMULATED else _of_finger
 		# A list that drops down is a window, and its clicks never reach the scenes.
 		_note_click(false)
 

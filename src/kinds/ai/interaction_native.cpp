@@ -119,7 +119,7 @@ private:
 		if (!show_prompt(machine, memory, prompt, thing)) {
 			warn(machine, action, index, NO_LABEL);
 		}
-		if (thing && !is_for_others && input_just_pressed(machine, prompt.input) && take_press(machine, prompt.input)) {
+		if (thing && !is_for_others && take_press(machine, prompt.input)) {
 			use_thing(thing, body, event);
 			// A talk may hold the player still now, and then nobody looks around again until it ends.
 			if (machine->still_here() && !machine->can_process()) {

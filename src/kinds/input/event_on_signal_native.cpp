@@ -2,6 +2,7 @@
 #include "kinds/action_shapes.h"
 #include "kinds/input/event_on_signal.h"
 #include "sc_machine.h"
+#include "world/input.h"
 #include "world/known_touches.h"
 
 #include <algorithm>
@@ -11,11 +12,13 @@ namespace {
 /// Whatever the signal hands over.
 void tell_of_signal(SCMachineBase *machine, Object *action, const SCCalledWith &told) {
 	const StringName signal = SC_SETTING(action, signal_name);
+	Node *node = node_for_path(machine, SC_SETTING(action, node_path));
 	if (told.count > 0 &&
 			(SCMachine::would_send_back(machine, told[0], SC_SETTING(action, event_name)) ||
-					!is_news(machine, node_for_path(machine, SC_SETTING(action, node_path)), signal, told[0]))) {
+					!is_news(machine, node, signal, told[0]))) {
 		return;
 	}
+	use_press_of_control(machine, node);
 	const int64_t which = std::clamp<int64_t>(SC_SETTING(action, argument), 1, 8);
 	// A clip or a Timer that was started here.
 	const bool is_an_end =

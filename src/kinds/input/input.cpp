@@ -77,12 +77,13 @@ bool SCEventOnInputAction::_inside_check(SCMachineBase *m, int index) {
 				area->get_name(), area->get_class());
 		return false;
 	}
+	// Who hides in a locker may have left the player's group for that. What has such an area itself always stands inside it.
+	const Node *target = machine_target(m);
+	const Node *hiding = target && !target->is_ancestor_of(area) ? target : nullptr;
 	const Array bodies = area->call(SC_NAME("get_overlapping_bodies"));
 	for (int64_t i = 0; i < bodies.size(); i++) {
 		const Node *body = Object::cast_to<Node>(bodies[i].get_validated_object());
-		// Who hides in a locker may have left that group. And a door always stands inside its own area.
-		if (body &&
-				(body->is_in_group(SC_NAME("player")) || (body == machine_target(m) && !body->is_ancestor_of(area)))) {
+		if (body && (body == hiding || body->is_in_group(SC_NAME("player")))) {
 			return true;
 		}
 	}

@@ -30,8 +30,6 @@ struct Listening {
 	/// Whether the input was held as it was last looked at, and the idle frame of that.
 	bool was_held = false;
 	int64_t looked_in = 0;
-	/// Another press led to this state in the very frame of its own, which the state before had no time for.
-	bool came_along = false;
 
 	static constexpr bool OUTLASTS_SCENE = true;
 	static void each(auto &&field) {
@@ -58,11 +56,6 @@ struct EventOnInput final : SCNativeAction {
 		memory.let_go = input_strength(SC_SETTING(action, input_action)) <= 0;
 		if (!NodePath(SC_SETTING(action, only_while_inside)).is_empty()) {
 			action->call(SC_NAME("_notice_area"), machine);
-		}
-		if ((int64_t)SC_SETTING(action, when) == JUST_PRESSED && machine->is_inside_tree() && !is_between_frames()) {
-			const StringName name = SC_SETTING(action, input_action);
-			memory.came_along = machine->is_beside_another_press(name) && input_just_pressed(machine, name) &&
-					!machine->press_already_used(name);
 		}
 		if ((int64_t)SC_SETTING(action, when) == JUST_RELEASED && machine->is_inside_tree()) {
 			const StringName name = SC_SETTING(action, input_action);
@@ -104,7 +97,7 @@ struct EventOnInput final : SCNativeAction {
 
 		switch ((int64_t)SC_SETTING(action, when)) {
 			case JUST_PRESSED:
-				if ((std::exchange(memory.came_along, false) || just_pressed) && take_press(machine, name)) {
+				if (take_press(machine, name, just_pressed)) {
 					send(machine, action, index);
 				}
 				break;
@@ -136,7 +129,7 @@ private:
 		// In a pause it is let go unseen.
 		const bool let_go_asleep = was_held && !memory.was_held && machine->has_slept_since((uint64_t)looked_in);
 		if ((let_go_asleep || (input_just_released(machine, name) && !is_one_of_them(memory.began_in))) &&
-				take_press(machine, release_key(name))) {
+				take_release(machine, name)) {
 			send(machine, action, index);
 		}
 	}

@@ -56,8 +56,7 @@ struct SetText final : SCNativeAction {
 		constexpr double SHORTEST = 0.001;
 		const double seconds = SC_SETTING(action, reveal_seconds);
 		const StringName skip_input = SC_SETTING(action, skip_input);
-		const bool skipped =
-				!skip_input.is_empty() && machine->is_inside_tree() && input_just_pressed(machine, skip_input);
+		const bool skipped = !skip_input.is_empty() && machine->is_inside_tree() && take_press(machine, skip_input);
 		const double share = skipped ? 1.0 : (double)revealed + delta / std::max(seconds, SHORTEST);
 		Node *node = node_for_path(machine, SC_SETTING(action, node_path));
 		if (node) {

@@ -1,0 +1,102 @@
+// Which press leads which machine on, and where to.
+//
+// A press leads on once: a state that is entered after somebody has used it doesn't hear it any more. But of several presses
+// in one frame each one counts. The first leads the machine on, and the others wait for the next state, from one to the next
+// until each has had its turn. So does a press that comes before a jump has begun.
+#include "common/names.h"
+#include "common/values.h"
+#include "machine/hold.h"
+#include "sc_machine_base.h"
+#include "world/frames_since.h"
+#include "world/input.h"
+
+#include <godot_cpp/classes/engine.hpp>
+
+#include <algorithm>
+#include <iterator>
+
+// ---- Awake ----
+
+void SCMachineBase::note_waking() {
+	woken_in = frames_to_see();
+	awake_since = (uint64_t)woken_in.x;
+}
+
+bool SCMachineBase::was_awake() const { return !is_one_of_them(woken_in); }
+
+bool SCMachineBase::has_slept_since(uint64_t p_idle_frame) const { return awake_since >= p_idle_frame; }
+
+void SCMachineBase::input_swallowed() { mark_input_swallowed(); }
+
+// ---- Used once ----
+
+void SCMachineBase::use_press(const StringName &p_named) {
+	SCMachineShared &shared = SCMachineShared::get();
+	std::erase_if(shared.used_presses, [](const SCUsedPress &p_press) { return !can_still_see(p_press.new_in); });
+	shared.used_presses.push_back({p_named, frames_to_see(), shared.runs_made});
+	const uint64_t now = Engine::get_singleton()->get_process_frames();
+	presses[p_named] = now;
+	let_presses_wait(actions_pressed_beside(p_named));
+	std::erase_if(waiting_presses, [&](const StringName &p_action) { return !has_press_left(p_action, now); });
+}
+
+bool SCMachineBase::press_already_used(const StringName &p_named) {
+	const SCRun *run = asked_run();
+	if (!run) {
+		return false;
+	}
+	// A state that was there before the press was used has the same right to it.
+	const std::vector<SCUsedPress> &used = SCMachineShared::get().used_presses;
+	return std::any_of(used.begin(), used.end(), [&](const SCUsedPress &p_press) {
+		return run->place_in_time > p_press.runs_made && is_one_of_them(p_press.new_in) &&
+				is_same_press(p_named, p_press.named);
+	});
+}
+
+bool SCMachineBase::has_press_left(const StringName &p_named, uint64_t p_from_frame) const {
+	return p_from_frame > awake_since && std::none_of(presses.begin(), presses.end(), [&](const auto &p_used) {
+		return p_used.second >= p_from_frame && is_same_press(p_named, p_used.first);
+	});
+}
+
+// ---- Several in one frame ----
+
+static bool has(const std::vector<StringName> &p_actions, const StringName &p_action) {
+	return std::find(p_actions.begin(), p_actions.end(), p_action) != p_actions.end();
+}
+
+void SCMachineBase::let_presses_wait(const std::vector<StringName> &p_actions) {
+	if (!can_still_see(waiting_until)) {
+		waiting_presses.clear();
+	}
+	waiting_until = frames_to_come();
+	std::copy_if(p_actions.begin(), p_actions.end(), std::back_inserter(waiting_presses),
+			[&](const StringName &p_action) { return !has(waiting_presses, p_action); });
+}
+
+bool SCMachineBase::has_press_waiting(const StringName &p_named) const {
+	return !waiting_presses.empty() && is_one_of_them(waiting_until) && has(waiting_presses, input_action_for(p_named));
+}
+
+bool SCMachineBase::must_press_wait(const StringName &p_named) {
+	const StringName action = is_about_to_leap() ? input_action_for(p_named) : StringName();
+	if (action.is_empty()) {
+		return false;
+	}
+	let_presses_wait({action});
+	return true;
+}
+
+/// A jump is lost when its state is left before its first physics frame, which can be several idle frames away.
+bool SCMachineBase::is_about_to_leap() {
+	return std::any_of(runs.live().begin(), runs.live().end(), [](const SCRun *p_run) {
+		for (size_t i = 0; i < p_run->actions.size(); i++) {
+			const SCRun::Action &action = p_run->actions[i];
+			const SCActionFacts &facts = p_run->list->actions[i];
+			if (facts.begins_once && facts.wants_physics && action.entered && !action.has_ticked && !action.finished) {
+				return true;
+			}
+		}
+		return false;
+	});
+}
