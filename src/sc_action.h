@@ -100,6 +100,8 @@ public:
 	virtual bool _saves_the_scene() const { return false; }
 	/// The same: the game may go to another scene for it.
 	virtual bool _loads_the_scene() const { return false; }
+	/// It waits for presses that count only together, such as a double tap.
+	virtual bool _counts_presses() const { return false; }
 
 	// ---- The questions, which a script may answer ----
 

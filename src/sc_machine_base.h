@@ -383,6 +383,12 @@ public:
 	bool has_slept_since(uint64_t p_idle_frame) const;
 	/// Whether a press from that idle frame may still count: the machine was awake then, and hasn't used it.
 	bool has_press_left(const StringName &p_named, uint64_t p_from_frame) const;
+	/// How far the player has come with presses that count only together, such as a double tap: what an action has kept, in
+	/// whichever state. Nil when nothing is begun, or something else came in between. p_inputs: one, or several in a row.
+	Variant presses_so_far(const StringName &p_event, const Variant &p_inputs) const;
+	void keep_presses_so_far(const StringName &p_event, const Variant &p_inputs, const Variant &p_so_far);
+	/// Whether the running state itself has a way on with the event.
+	bool leads_on(const StringName &p_event) const;
 	static void input_swallowed();
 
 	// ---- Variables ----
@@ -665,6 +671,8 @@ private:
 	/// The input actions whose presses wait, and the frames in which they count.
 	std::vector<StringName> waiting_presses;
 	Vector2i waiting_until = Vector2i(-1, -1);
+	/// By the event that they send together and their inputs: the idle frame of the last one, and what its action has kept.
+	Dictionary begun_presses;
 	/// The frames in which what woke it is still new, and the idle frame since which it has been in the game and awake.
 	Vector2i woken_in = Vector2i(-1, -1);
 	uint64_t awake_since = 0;

@@ -384,11 +384,11 @@ Array SCMachineBase::_core_listening_for() const {
 	return names;
 }
 
+bool SCMachineBase::leads_on(const StringName &p_event) const { return calling && calling->facts->has_way_on(p_event); }
+
 bool SCMachineBase::still_waits_for(const StringName &p_event, uint64_t p_newest_run) {
 	return std::any_of(runs.live().begin(), runs.live().end(), [&](const SCRun *p_run) {
-		const auto &ways = p_run->facts->transitions;
-		return p_run->get_serial() <= p_newest_run && !p_run->has_live_child() &&
-				std::any_of(ways.begin(), ways.end(), [&](const auto &p_way) { return p_way.event == p_event; });
+		return p_run->get_serial() <= p_newest_run && !p_run->has_live_child() && p_run->facts->has_way_on(p_event);
 	});
 }
 

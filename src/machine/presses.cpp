@@ -3,6 +3,9 @@
 // A press leads on once: a state that is entered after somebody has used it doesn't hear it any more. But of several presses
 // in one frame each one counts. The first leads the machine on, and the others wait for the next state, from one to the next
 // until each has had its turn. So does a press that comes before a jump has begun.
+//
+// Presses that count only together, such as a double tap, may lead on one by one, too. So the machine itself keeps how far the
+// player has come with them, until he does something else.
 #include "common/names.h"
 #include "common/values.h"
 #include "machine/hold.h"
@@ -99,4 +102,29 @@ bool SCMachineBase::is_about_to_leap() {
 		}
 		return false;
 	});
+}
+
+// ---- Several that count together ----
+
+Variant SCMachineBase::presses_so_far(const StringName &p_event, const Variant &p_inputs) const {
+	const Array begun = begun_presses.get(Array::make(p_event, p_inputs), Array());
+	const uint64_t last = begun.is_empty() ? 0 : (uint64_t)(int64_t)begun[0];
+	if (begun.is_empty() || has_slept_since(last)) {
+		return Variant();
+	}
+	// A press in a state that doesn't count them was meant for that one, as in a talk. The last one that was counted may have
+	// waited for its answer.
+	constexpr uint64_t LONGEST_WAIT = 3;
+	const uint64_t now = Engine::get_singleton()->get_process_frames();
+	const bool is_in_a_row = p_inputs.get_type() == Variant::ARRAY;
+	const bool is_over = std::any_of(presses.begin(), presses.end(), [&](const auto &p_used) {
+		return p_used.second > last + LONGEST_WAIT && p_used.second < now && !is_release(p_used.first) &&
+				(is_in_a_row || is_same_press(p_inputs, p_used.first));
+	});
+	return is_over ? Variant() : begun[1];
+}
+
+void SCMachineBase::keep_presses_so_far(const StringName &p_event, const Variant &p_inputs, const Variant &p_so_far) {
+	const int64_t now = (int64_t)Engine::get_singleton()->get_process_frames();
+	begun_presses[Array::make(p_event, p_inputs)] = Array::make(now, p_so_far);
 }

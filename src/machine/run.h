@@ -39,6 +39,7 @@ struct SCActionFacts {
 	bool begins_once = false;
 	bool is_passed_over = false;
 	bool never_finishes = false;
+	bool counts_presses = false;
 
 	// These may change at any time.
 	bool is_off() const { return !object || (action ? action->disabled : (bool)object->get(SC_NAME("disabled"))); }
@@ -96,6 +97,8 @@ struct SCActionList {
 	std::vector<SCActionFacts> actions;
 	std::vector<uint32_t> with_exit;
 	std::vector<Watched> watched;
+	/// The events that each action sends, where one of them counts presses; else empty.
+	std::vector<std::vector<StringName>> events;
 };
 
 /// What a state's settings say, apart from its actions. Made again when its transitions change.
@@ -115,6 +118,11 @@ struct SCStateFacts {
 	bool is_endless_reported = false;
 	bool has_inner_states = false;
 	bool is_end_state = false;
+
+	bool has_way_on(const StringName &p_event) const {
+		return std::any_of(transitions.begin(), transitions.end(),
+				[&](const Transition &p_way) { return p_way.event == p_event; });
+	}
 };
 
 SCStateFacts *facts_of(SCMachineState *p_state);

@@ -150,6 +150,7 @@ static PackedStringArray learn_about(SCActionFacts &r_facts) {
 		r_facts.begins_once = action->answers().begins_once;
 		r_facts.is_passed_over = action->_is_passed_over();
 		r_facts.never_finishes = never_finishes(action);
+		r_facts.counts_presses = action->_counts_presses();
 		return action->variables_to_watch();
 	}
 	r_facts.wants_physics = object->get(SC_NAME("wants_physics"));
@@ -160,7 +161,7 @@ static PackedStringArray learn_about(SCActionFacts &r_facts) {
 }
 
 static std::unique_ptr<SCActionList> learn_actions(const Array &p_actions) {
-	std::unique_ptr<SCActionList> list(new SCActionList{SCSeenList(p_actions), p_actions.duplicate(), {}, {}, {}});
+	std::unique_ptr<SCActionList> list(new SCActionList{SCSeenList(p_actions), p_actions.duplicate(), {}, {}, {}, {}});
 	list->actions.resize((size_t)list->kept.size());
 	for (uint32_t i = 0; i < list->actions.size(); i++) {
 		SCActionFacts &facts = list->actions[i];
@@ -182,6 +183,13 @@ static std::unique_ptr<SCActionList> learn_actions(const Array &p_actions) {
 		}
 		if (facts.has_exit) {
 			list->with_exit.push_back(i);
+		}
+	}
+	if (std::any_of(list->actions.begin(), list->actions.end(),
+				[](const auto &p_facts) { return p_facts.counts_presses; })) {
+		for (const SCActionFacts &facts : list->actions) {
+			const PackedStringArray events = facts.action ? facts.action->events_sent() : PackedStringArray();
+			list->events.emplace_back(events.ptr(), events.ptr() + events.size());
 		}
 	}
 	return list;
@@ -335,6 +343,17 @@ void SCMachineBase::refresh_ticking() {
 	}
 }
 
+/// Whether the action counts presses, and one before it would lead away with the last of them.
+static bool looks_first(const SCRun *p_run, uint32_t p_index) {
+	const auto &events = p_run->list->events;
+	const auto leads_on = [p_run](const std::vector<StringName> &p_events) {
+		return std::any_of(p_events.begin(), p_events.end(),
+				[p_run](const StringName &p_event) { return p_run->facts->has_way_on(p_event); });
+	};
+	return !events.empty() && p_run->list->actions[p_index].counts_presses && leads_on(events[p_index]) &&
+			std::any_of(events.begin(), events.begin() + p_index, leads_on);
+}
+
 void SCMachineBase::list_ticking() {
 	bool any_idle = false;
 	bool any_physics = false;
@@ -349,11 +368,17 @@ void SCMachineBase::list_ticking() {
 			run->idle_ticks.clear();
 			run->physics_ticks.clear();
 			const std::vector<SCActionFacts> &facts = run->list->actions;
-			for (uint32_t i = 0; i < facts.size(); i++) {
-				if (run->wants_tick(i)) {
-					(facts[i].wants_physics || physics_tick ? run->physics_ticks : run->idle_ticks).push_back(i);
+			const auto list_those = [&](bool p_first) {
+				for (uint32_t i = 0; i < facts.size(); i++) {
+					if (run->wants_tick(i) && looks_first(run, i) == p_first) {
+						(facts[i].wants_physics || physics_tick ? run->physics_ticks : run->idle_ticks).push_back(i);
+					}
 				}
+			};
+			if (!run->list->events.empty()) {
+				list_those(true);
 			}
+			list_those(false);
 			any_idle |= !run->idle_ticks.empty();
 			any_physics |= !run->physics_ticks.empty();
 		}

@@ -162,6 +162,18 @@ TEST_F(TouchKindsTest, TwoTapsThatBelongTogether) {
 		tap(Vector2(100, 100));
 	}
 	EXPECT_EQ(heard(), (Words{"tap", "tap", "double", "tap", "tap", "double"}));
+
+	// Where a tap leads to a state of its own, as does the pair.
+	const auto moment = [](const char *p_name) {
+		return state(p_name, Array(), Array::make(transition("FINISHED", "Waits")));
+	};
+	play_states(Array::make(state("Waits", Array::make(gesture()),
+									Array::make(transition("tap", "Tapped"), transition("double", "Tapped Twice"))),
+			moment("Tapped"), moment("Tapped Twice")));
+	for (int taps = 0; taps < 4; taps++) {
+		tap(Vector2(100, 100));
+	}
+	EXPECT_EQ(heard(), (Words{"tap", "double", "tap", "double"}));
 }
 
 TEST_F(TouchKindsTest, TenTapsAreTenEventsAtEveryFrameRate) {

@@ -375,6 +375,59 @@ TEST_F(WhosePressTest, OfSeveralKeysInOneFrameEachLeadsOn) {
 	}
 }
 
+// A punch is a state of its own, and so is a talk that Enter leads through.
+TEST_F(WhosePressTest, PressesThatCountTogetherMayLeadOnOneByOne) {
+	const auto on = [](const char *p_input, const char *p_event, int p_when = 0) {
+		return make("SCEventOnInputAction",
+				{{"input_action", p_input}, {"event_name", p_event}, {"when", p_when}, {"seconds", 1.0}});
+	};
+	const Ref<Resource> twice = on("Key: J", "special", 3),
+						in_a_row = make("SCInputComboAction",
+								{{"inputs", Array::make("Key: J", "Key: J", "Key: K")}, {"within_seconds", 1.0},
+										{"event_name", "special"}});
+	const struct {
+		const char *what;
+		Ref<Resource> special;
+		std::vector<Key> presses;
+		int times;
+	} cases[] = {{"a double tap", twice, {KEY_J, KEY_J}, 1}, {"three taps", twice, {KEY_J, KEY_J, KEY_J}, 1},
+			{"two double taps", twice, {KEY_J, KEY_J, KEY_J, KEY_J}, 2},
+			{"another key between", twice, {KEY_J, KEY_K, KEY_J}, 1},
+			{"a talk between", twice, {KEY_J, KEY_T, KEY_J, KEY_J}, 0},
+			{"a pause between", twice, {KEY_J, KEY_P, KEY_J}, 0}, {"a combo", in_a_row, {KEY_J, KEY_J, KEY_K}, 1},
+			{"begun anew", in_a_row, {KEY_J, KEY_J, KEY_K, KEY_J, KEY_K}, 1},
+			{"another key in the combo", in_a_row, {KEY_J, KEY_K, KEY_J, KEY_K}, 0},
+			{"a pause in the combo", in_a_row, {KEY_J, KEY_J, KEY_P, KEY_K}, 0},
+			{"a talk in the combo", in_a_row, {KEY_J, KEY_J, KEY_T, KEY_J, KEY_K}, 0}};
+	for (const auto &[what, special, presses, times] : cases) {
+		for (const bool physics : {false, true}) {
+			const auto moment = [](const char *p_name) {
+				return state(p_name, Array::make(make("SCWaitAction", {{"seconds", 0.03}})),
+						Array::make(transition("FINISHED", "Stands")));
+			};
+			play_states(Array::make(
+					state("Stands",
+							Array::make(on("Key: J", "punch"), on("Key: K", "kick"), on("Key: T", "talk"), special),
+							Array::make(transition("special", "Special"), transition("punch", "Punch"),
+									transition("kick", "Kick"), transition("talk", "Talk"))),
+					moment("Punch"), moment("Kick"), moment("Special"),
+					state("Talk", Array::make(on("Key: J", "over")), Array::make(transition("over", "Stands")))));
+			machine->set("physics_tick", physics);
+			run(0.1);
+			for (const Key each : presses) {
+				tree->set_pause(each == KEY_P);
+				tap(each);
+				tree->set_pause(false);
+				run(0.05);
+			}
+			run(0.1);
+			const Words events = heard();
+			EXPECT_EQ(std::count(events.begin(), events.end(), "special"), times) << what << physics;
+			memdelete(machine);
+		}
+	}
+}
+
 // Enter ends the name that is typed, and goes on with the story.
 TEST_F(WhosePressTest, TheEndOfATypedNameTurnsNoPage) {
 	const Ref<Resource> hears = make(

@@ -140,7 +140,8 @@ void SCInputComboAction::_bind_methods() {
 	about<K>("Send an event when keys or buttons are pressed one after another, in order, each soon enough after the "
 			 "one before, such as Down then Attack for a slide kick, or a fighting game's special move. Pressing "
 			 "something else in between, or waiting too long, starts the combo again. So two players on one keyboard "
-			 "break each other's combos.");
+			 "break each other's combos. Each press may lead to a state of its own, such as a punch. What is pressed "
+			 "during the punch counts only if the combo stands in a state around it.");
 	setting<&K::inputs>(list_of(Variant::STRING_NAME), "The keys or buttons, in the order they must be pressed.");
 	setting<&K::within_seconds>(SC::seconds(), "The most time allowed between one press and the next, in seconds.");
 	setting<&K::event_name>("The event sent when the whole combo is done.");

@@ -21,6 +21,7 @@ public:
 	StringName store_held_seconds_in;
 
 	String _summary() const override;
+	bool _counts_presses() const override { return when == DOUBLE_TAPPED; }
 	/// Lets the area see the player.
 	void _notice_area(SCMachineBase *m);
 	bool _inside_check(SCMachineBase *m, int index);
@@ -66,4 +67,5 @@ public:
 	StringName event_name;
 
 	String _summary() const override;
+	bool _counts_presses() const override { return true; }
 };

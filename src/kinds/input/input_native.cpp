@@ -17,12 +17,10 @@ namespace {
 // ---- Event On Input ----
 
 struct Listening {
-	/// Seconds since it was entered, and those that the input has been held.
-	double clock = 0, held = 0;
+	/// For how many seconds the input has been held.
+	double held = 0;
 	/// It has told of this hold.
 	bool sent_hold = false;
-	/// When the last tap was; below 0 for none.
-	double last_tap = -1;
 	/// A stick has been at rest since its last tap.
 	bool let_go = true;
 	/// The frames that can see the release which led to this state.
@@ -33,10 +31,8 @@ struct Listening {
 
 	static constexpr bool OUTLASTS_SCENE = true;
 	static void each(auto &&field) {
-		field(SC_NAME("clock"), &Listening::clock);
 		field(SC_NAME("held"), &Listening::held);
 		field(SC_NAME("sent_hold"), &Listening::sent_hold);
-		field(SC_NAME("last_tap"), &Listening::last_tap);
 		field(SC_NAME("let_go"), &Listening::let_go);
 		field(SC_NAME("began_in"), &Listening::began_in);
 		field(SC_NAME("was_held"), &Listening::was_held);
@@ -77,7 +73,6 @@ struct EventOnInput final : SCNativeAction {
 		}
 		const StringName name = SC_SETTING(action, input_action);
 		Listening &memory = machine->memory<Listening>(index);
-		memory.clock += delta;
 
 		const bool is_held = input_is_held(name);
 		const bool just_pressed = input_just_pressed(machine, name);
@@ -108,7 +103,8 @@ struct EventOnInput final : SCNativeAction {
 				}
 				break;
 			case DOUBLE_TAPPED:
-				if (is_second_tap(memory, name, just_pressed, SC_SETTING(action, seconds))) {
+				if (is_second_tap(machine, action, memory, just_pressed)) {
+					machine->use_press(name);
 					send(machine, action, index);
 				}
 				break;
@@ -143,17 +139,23 @@ private:
 				value_or_variable(machine, SC_SETTING(action, data), SC_SETTING(action, data_variable)));
 	}
 
-	/// A stick has to come back to rest between two taps; a button has done so by being pressed again.
-	static bool is_second_tap(Listening &memory, const StringName &name, bool just_pressed, double longest_gap) {
+	static bool is_second_tap(SCMachineBase *machine, Object *action, Listening &memory, bool just_pressed) {
+		const StringName name = SC_SETTING(action, input_action);
+		// A stick has to come back to rest between two taps; a button has done so by being pressed again.
 		const bool let_go = !input_is_stick_push(name) || memory.let_go;
 		const bool at_rest = input_strength(name) <= 0;
-		if (!just_pressed || !let_go) {
+		if (!just_pressed || !let_go || machine->press_already_used(name)) {
 			memory.let_go = let_go || at_rest;
 			return false;
 		}
 		memory.let_go = at_rest;
-		const bool is_second = memory.last_tap >= 0 && memory.clock - memory.last_tap <= longest_gap;
-		memory.last_tap = is_second ? -1 : memory.clock;
+		// The first tap may have led to a state of its own.
+		const StringName event = SC_SETTING(action, event_name);
+		const Variant tapped_at = machine->presses_so_far(event, name);
+		const double now = machine->machine_time();
+		const bool is_second =
+				tapped_at.get_type() != Variant::NIL && now - (double)tapped_at <= (double)SC_SETTING(action, seconds);
+		machine->keep_presses_so_far(event, name, is_second ? Variant() : Variant(now));
 		return is_second;
 	}
 };
@@ -219,7 +221,12 @@ struct Progress {
 };
 
 struct InputCombo final : SCNativeAction {
-	void enter(SCMachineBase *machine, Object *action, int index) override { machine->memory<Progress>(index) = {}; }
+	void enter(SCMachineBase *machine, Object *action, int index) override {
+		// The presses up to now may have led here one by one.
+		const Array so_far = machine->presses_so_far(SC_SETTING(action, event_name), SC_SETTING(action, inputs));
+		machine->memory<Progress>(index) =
+				so_far.is_empty() ? Progress() : Progress{so_far[0], machine->machine_time() - (double)so_far[1]};
+	}
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
 		// Run once, it lets its state finish and goes on listening.
@@ -232,26 +239,36 @@ struct InputCombo final : SCNativeAction {
 		}
 		auto &[step, since] = machine->memory<Progress>(index);
 		since += delta;
-		if (step >= inputs.size() || (step > 0 && since > (double)SC_SETTING(action, within_seconds))) {
+		if (step >= inputs.size() || !machine->was_awake() ||
+				(step > 0 && since > (double)SC_SETTING(action, within_seconds))) {
 			step = 0;
 		}
-		const int64_t first = step;
+		const auto is_pressed = [&](int64_t which) {
+			return input_just_pressed(machine, inputs[which]) && !machine->press_already_used(inputs[which]);
+		};
+		const int64_t before = step;
 		// Quick players press two of them in one frame. One press is still only one of them.
-		while (step < inputs.size() && input_just_pressed(machine, inputs[step]) &&
-				(step == first || !is_same_press(inputs[step], inputs[step - 1]))) {
+		while (step < inputs.size() && is_pressed(step) &&
+				(step == before || !is_same_press(inputs[step], inputs[step - 1]))) {
 			step++;
-			since = 0;
 		}
-		if (step == first && step > 0 && is_broken(machine, inputs, inputs[step - 1])) {
+		if (step == before) {
+			if (step == 0 || !is_broken(machine, inputs, inputs[step - 1])) {
+				return;
+			}
 			// What breaks a combo may begin the next one.
-			step = input_just_pressed(machine, inputs[0]) ? 1 : 0;
-			since = 0;
+			step = is_pressed(0) ? 1 : 0;
 		}
-		if (step == inputs.size()) {
-			step = 0;
+		since = 0;
+		const bool is_complete = step == inputs.size();
+		step = is_complete ? 0 : step;
+		const StringName event = SC_SETTING(action, event_name);
+		machine->keep_presses_so_far(
+				event, inputs, step == 0 ? Variant() : Variant(Array::make(step, machine->machine_time())));
+		if (is_complete) {
 			// The state which that leads to doesn't hear the last of them again.
 			machine->use_press(inputs.back());
-			send_for_player(machine, SC_SETTING(action, event_name));
+			send_for_player(machine, event);
 		}
 	}
 

@@ -81,7 +81,7 @@ void SCTouchGestureAction::_bind_methods() {
 	setting<&K::tap_event>("The event sent when a finger touches and lifts again quickly without moving.");
 	setting<&K::double_tap_event>(
 			"The event sent when a second tap comes soon after the first and close to it. Each of the two still sends "
-			"Tap Event.");
+			"Tap Event, but for the second one where both events lead on from the same state.");
 	setting<&K::long_press_event>("The event sent once when a finger is held still for Long Press Seconds.");
 	setting<&K::swipe_left_event>("The event sent when a finger moves quickly to the left and lifts.");
 	setting<&K::swipe_right_event>("The event sent when a finger moves quickly to the right and lifts.");

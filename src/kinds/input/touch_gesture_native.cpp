@@ -25,6 +25,9 @@ const StringName &entered() { return SC_NAME("entered"); }
 const StringName &pressed_long() { return SC_NAME("pressed_long"); }
 const StringName &last_tap() { return SC_NAME("last_tap"); }
 
+/// What a finger on the screen presses for everybody else.
+const StringName &button_of_taps() { return SC_NAME("Mouse: Left Button"); }
+
 /// In the record of a finger: the machines that have heard of its long press, in whichever state.
 const StringName &long_for() { return SC_NAME("long_for"); }
 
@@ -80,8 +83,13 @@ class Gestures {
 		const Array last = memory.get(last_tap(), Array());
 		const bool is_second = last.size() == 2 && now - (double)last[0] <= TAPS_WITHIN &&
 				Vector2(last[1]).distance_to(place) <= TAPS_APART;
-		memory[last_tap()] = is_second ? Array() : Array::make(now, place);
-		tell(tap, place);
+		const Array kept = is_second ? Array() : Array::make(now, place);
+		memory[last_tap()] = kept;
+		machine->keep_presses_so_far(double_tap, button_of_taps(), kept);
+		// Where both lead on, the tap would leave the double tap behind.
+		if (!is_second || !machine->leads_on(tap) || !machine->leads_on(double_tap)) {
+			tell(tap, place);
+		}
 		if (is_second) {
 			tell(double_tap, place);
 		}
@@ -155,7 +163,8 @@ struct TouchGesture final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		listen_to_fingers(machine);
 		Dictionary memory = machine->slot(index);
-		memory.erase(last_tap());
+		// The first tap may have led here.
+		memory[last_tap()] = Array(machine->presses_so_far(SC_SETTING(action, double_tap_event), button_of_taps()));
 		memory[pressed_long()] = told_as_long(machine);
 		memory[entered()] = (int64_t)Time::get_singleton()->get_ticks_usec();
 		machine->finish(index);
