@@ -17,6 +17,12 @@ inline bool both_frames_passed_since(const Vector2i &then) {
 	return now.x != then.x && now.y != then.y;
 }
 
+/// Whether it was in this frame or in the last one, of either kind.
+inline bool was_just_now(const Vector2i &then) {
+	const Vector2i ago = frames_now() - then;
+	return ago.x <= 1 || ago.y <= 1;
+}
+
 /// The first idle frame and the first physics frame that can see what happens now, such as a press. It is new in these two.
 inline Vector2i frames_to_see() {
 	return frames_now() + Vector2i(0, Engine::get_singleton()->is_in_physics_frame() ? 0 : 1);

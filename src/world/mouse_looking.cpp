@@ -19,10 +19,7 @@ Vector2 mouse_moved(const Node *asking) {
 	return asking->is_inside_tree() ? (Vector2)mouse_script.call(SC_NAME("moved"), asking->get_tree()) : Vector2();
 }
 
-bool is_looked_around_with_mouse() {
-	const Vector2i ago = frames_now() - looked_in;
-	return ago.x <= 1 || ago.y <= 1;
-}
+bool is_looked_around_with_mouse() { return was_just_now(looked_in); }
 
 double wheel_turned(const Node *asking) {
 	return asking->is_inside_tree() ? (double)mouse_script.call(SC_NAME("wheel"), asking->get_tree()) : 0;

@@ -547,6 +547,24 @@ TEST_F(ClickToMoveTest, ABackgroundThatTakesTheClicksIsPointedOut) {
 	EXPECT_EQ(warnings, Words{});
 }
 
+TEST_F(ClickToMoveTest, FingersThatPinchSendNobody) {
+	hero = add<Node2D>("Hero");
+	play(Array::make(make(CLICK), make("SCPinchAction", {{"zoom_the_camera", false}})), {{"way", Vector2()}}, hero);
+	for (const int pinches : {1, 0}) {
+		finger(0, Vector2(300, 0), true);
+		finger(1, Vector2(400, 0), true);
+		walk(0.05);
+		finger_to(1, Vector2(400 + 100 * (float)pinches, 0));
+		walk(0.05);
+		EXPECT_EQ(value("way"), Variant(Vector2(1 - (float)pinches, 0)));
+		finger(1, Vector2(), false);
+		walk(0.1);
+		finger(0, Vector2(300, 0), false);
+		walk(1);
+		EXPECT_EQ(is_near(Vector2(300, 0), 50), pinches == 0);
+	}
+}
+
 TEST_F(ClickToMoveTest, AClickOnWhatIsThereAlreadyCountsOnce) {
 	solid<StaticBody2D>("Enemy", Vector2(30, 0), circle(10))->set_collision_layer(4);
 	hero = add<Node2D>("Hero");

@@ -10,6 +10,7 @@
 #include "common/twins.h"
 #include "design/lists.h"
 #include "kinds/input/click_to_move.h"
+#include "kinds/input/fingers.h"
 #include "kinds/input/players_event.h"
 #include "kinds/physics/move_character.h"
 #include "kinds/steering.h"
@@ -187,7 +188,8 @@ bool is_beside_view(const Viewport *view) {
 }
 
 bool is_for_others(SCMachineBase *machine, Object *action) {
-	return is_beside_view(machine->get_viewport()) || action->call(SC_NAME("_over_the_screen"), machine);
+	return is_pinched_now() || is_beside_view(machine->get_viewport()) ||
+			action->call(SC_NAME("_over_the_screen"), machine);
 }
 
 /// Whether a machine opens and shuts it, or what it is in.
@@ -234,6 +236,10 @@ bool follow_button(SCMachineBase *machine, Object *action, int index, Dictionary
 	}
 	if (!input_is_held(button)) {
 		memory.erase(leads());
+	} else if (is_pinched_now()) {
+		memory.erase(leads());
+		memory.erase(goal());
+		memory.erase(target());
 	} else if (memory.has(leads()) || memory.has(goal())) {
 		if (const Variant ground = ground_under_mouse(machine, body); ground.get_type() != Variant::NIL) {
 			memory[goal()] = ground;

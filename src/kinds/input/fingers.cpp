@@ -3,6 +3,7 @@
 
 #include "common/addon_script.h"
 #include "common/nodes.h"
+#include "world/frames_since.h"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 
@@ -22,3 +23,8 @@ uint64_t button_taking(const Dictionary &p_finger) {
 Variant world_place_under(Node *p_node, const Vector2 &p_on_screen) {
 	return touch_script.call(SC_NAME("world_place"), p_node, p_on_screen);
 }
+
+static Vector2i pinched_in(-2, -2);
+
+void note_pinch() { pinched_in = frames_now(); }
+bool is_pinched_now() { return was_just_now(pinched_in); }

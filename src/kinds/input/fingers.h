@@ -28,6 +28,9 @@ inline const StringName &steering() { return SC_NAME("steering"); }
 
 /// In the record of a finger that has pinched together with another one. It makes no gestures either.
 inline const StringName &has_pinched() { return SC_NAME("has_pinched"); }
+/// Two fingers pinch now. The engine takes the first one for the mouse, whose press was no click then.
+void note_pinch();
+bool is_pinched_now();
 
 /// A resting finger trembles: only one that has gone further, in pixels on the screen, has moved.
 inline constexpr double STILL_WITHIN = 16;

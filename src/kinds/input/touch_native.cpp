@@ -192,6 +192,7 @@ private:
 		if (std::abs(now - memory.first_spread) > STILL_WITHIN) {
 			one[has_pinched()] = true;
 			other[has_pinched()] = true;
+			note_pinch();
 		}
 		const double before = *std::exchange(memory.spread, now);
 		return before > 1 ? now / before : 1;
