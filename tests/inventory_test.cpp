@@ -723,6 +723,16 @@ TEST_F(InventoryTest, TwoPlayersWhoTouchLootInOneFrameGetItOnce) {
 	EXPECT_EQ((int)packs[0]->call("count", crown) + (int)packs[1]->call("count", crown), 1);
 }
 
+TEST_F(InventoryTest, SmallFeetPickUpLootAtItsEdge) {
+	CharacterBody2D *hero = add_body("Hero", Vector2(68, 0));
+	hero->add_to_group("player");
+	Object::cast_to<Node2D>(hero->get_child(0))->set_scale(Vector2(0.4, 0.4));
+	Node *pack = inventory("Pack", hero);
+	script("ground_loot.gd")->call("lay", root, Vector2(50, 0), item("Crown"), 0, Vector2());
+	run(0.1);
+	EXPECT_EQ(held_by(pack), "1 Crown");
+}
+
 TEST_F(InventoryTest, TheFallenTakeBackWhatTheyDroppedOnceTheyStandOnIt) {
 	const Ref<Resource> crown = item("Crown");
 	for (const bool wakes_at_home : {false, true}) {

@@ -83,10 +83,14 @@ static func _touch(by: Variant, touched: Variant) -> void:
 		Sounds.play_shot_sound(tree, sound, &"Effects")
 
 
-# Who is sent home and switched on again there is felt for a moment where he fell. Others only pass by quickly.
+# Who is sent home and switched on again there is felt for a moment where he fell. Others touch its edge, and the quick are a
+# bit further by now.
 static func _is_near(by: Node, loot: Node) -> bool:
-	var room = SCMachineBase.native_helper(&"room_of", [by])
-	return loot.is_inside_tree() and (room == null or room.grow(room.size.length()).has_point(loot.global_position))
+	if not loot.is_inside_tree():
+		return false
+	var body = SCMachineBase.native_helper(&"room_of", [by])
+	var room = SCMachineBase.native_helper(&"room_of", [loot])
+	return body == null or room == null or room.grow(room.size.length()).intersects(body)
 
 
 static func _take_item(loot: Node, by: Node) -> bool:
