@@ -777,6 +777,13 @@ TEST_F(ClickToMoveTest, WideThingsAreUsedFromTheirEdge) {
 		run(1.5);
 		EXPECT_EQ(heard_by(door).size(), 1u) << has_mesh;
 		EXPECT_EQ(value("way"), Variant(Vector2()));
+
+		// He doesn't stop at its end, where he touches it first.
+		walker->set_position(Vector2(150, 200));
+		click(Vector2(300, 100));
+		run(1.5);
+		EXPECT_EQ(heard_by(door).size(), 1u) << has_mesh;
+		EXPECT_GT(walker->get_position().x, 250) << has_mesh;
 		memdelete(walker);
 		memdelete(wardrobe);
 	}

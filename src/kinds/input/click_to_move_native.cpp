@@ -288,6 +288,14 @@ bool is_at_edge(const V &here, Node *thing, double reach) {
 	return body && box_of_shapes(body, box) && distance(here, here.clamp(box.position, box.get_end())) <= reach;
 }
 
+/// Whether he leans on a thing and gets no further. Along a wall he slides on to its middle, or round it. But whatever moves by
+/// itself may be walking off with him.
+bool is_stopped_by(Node *body, Node *thing) {
+	return leans_on(body, thing) &&
+			(walking_speed_of(body).value_or(0) <= slowest_walk_of(body) ||
+					velocity_of(thing).get_type() != Variant::NIL);
+}
+
 /// clicked: whether the goal was chosen just now.
 template <typename Body>
 void step(SCMachineBase *machine, Object *action, int index, Body *body, bool clicked) {
@@ -322,14 +330,14 @@ void step(SCMachineBase *machine, Object *action, int index, Body *body, bool cl
 	const double stop_within = SC_SETTING(action, stop_within);
 	const double near_enough = thing ? (double)SC_SETTING(action, reach) : stop_within;
 	const V here = body->get_global_position();
-	bool is_there = distance(here, to) <= near_enough || leans_on(body, thing);
+	bool is_there = distance(here, to) <= near_enough || is_stopped_by(body, thing);
 	if (const std::optional<V> ahead = is_there ? std::nullopt : next_corner(body, memory, to, stop_within)) {
 		walk(machine, store_in, memory, direction_of(along_ground(*ahead - here)));
 		return;
 	}
 
 	// It has arrived, or can't come any nearer.
-	is_there = is_there || is_at_edge(here, thing, near_enough);
+	is_there = is_there || leans_on(body, thing) || is_at_edge(here, thing, near_enough);
 	memory.erase(goal());
 	memory.erase(target());
 	const bool is_used = memory.get(use(), false);
