@@ -315,6 +315,19 @@ TEST_F(CarryTest, WhatWasTakenFromSomebodyIsHisNoMore) {
 	take(1);
 	act(players[1], PUT_DOWN, "../../Ball");
 	EXPECT_EQ(ball->get_parent(), root);
+
+	// Who loads a cannon fires it, unless another one has emptied it.
+	Node *cannon = solid<StaticBody3D>("Cannon", Vector3(), box(Vector3(1, 1, 1)));
+	for (const bool is_emptied : {false, true}) {
+		take(0);
+		act(players[0], PICK_UP, "../../Ball", {{"carried_by_path", NodePath("../../Cannon")}});
+		EXPECT_EQ(ball->get_parent(), cannon);
+		if (is_emptied) {
+			take(1);
+		}
+		act(players[0], PUT_DOWN, "../../Ball");
+		EXPECT_EQ(ball->get_parent() == root, !is_emptied);
+	}
 	EXPECT_EQ(warnings, Words());
 }
 

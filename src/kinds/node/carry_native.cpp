@@ -206,7 +206,7 @@ void take_hold(Node *thing, const Variant &name, const Variant &home, bool mirro
 	record["name"] = name;
 	record["parent"] = home;
 	record["mirrored"] = mirrored;
-	record["holders"] = Array();
+	record["holders"] = Dictionary();
 	Array changes = Array::make(put_on(thing, "metadata/" + String(record_key()), becomes(record), SHADES));
 	for (const Variant &each : bodies_of(thing)) {
 		Node *body = live_node(each);
@@ -258,21 +258,25 @@ void snap_to_parent(Node *thing) {
 	}
 }
 
-/// Whether another one has taken it out of his hands since. His machine hears nothing of that.
+/// Whether another one has taken it from him since. His machine hears nothing of that.
 bool was_taken_from(Node *who, const Node *thing) {
 	const Node *body = body_above(who);
-	const Array holders = record_of(thing).get("holders", Array());
-	return body && holders.has(id_of(body)) && holders.back() != Variant(id_of(body));
+	const Dictionary holders = record_of(thing).get("holders", Dictionary());
+	return body && !(bool)holders.get(id_of(body), true);
 }
 
-void pick_up(Node *thing, Node *hand, bool snaps) {
+/// Whoever gives it to another one, such as a cart that he loads, still has it in hand, too.
+void pick_up(Node *thing, Node *hand, bool snaps, Node *giver) {
 	if (!is_carried(thing)) {
 		take_hold(thing, thing->get_name(), thing->get_parent(), is_mirrored(thing));
 	}
-	const uint64_t bearer = id_of(body_above(hand));
-	Array holders = record_of(thing)["holders"];
-	holders.erase(bearer);
-	holders.push_back(bearer);
+	Dictionary holders = record_of(thing)["holders"];
+	for (const Variant &each : holders.keys()) {
+		holders[each] = false;
+	}
+	for (Node *each : {hand, giver}) {
+		holders[id_of(body_above(each))] = true;
+	}
 	move_thing(
 			thing, hand, snaps ? snap_to_parent : [](Node *) {});
 }
@@ -436,7 +440,7 @@ bool take_up(Node *thing, Node *hand) {
 	const bool can_hold =
 			thing && hand && thing->is_inside_tree() && hand->is_inside_tree() && !is_at_or_under(hand, thing);
 	if (can_hold) {
-		pick_up(thing, hand, false);
+		pick_up(thing, hand, false, nullptr);
 	}
 	return can_hold;
 }
@@ -459,16 +463,17 @@ void carry_out(const Step &step, Node *thing) {
 	if (!thing->is_inside_tree()) {
 		return;
 	}
+	Object *machine = ObjectDB::get_instance(step.machine);
+	Node *self = machine ? machine_target(machine) : nullptr;
 	if (step.change == SCCarryAction::PICK_UP) {
 		Node *hand = node_of(step.hand);
 		if (hand && hand->is_inside_tree() && !is_at_or_under(hand, thing)) {
-			pick_up(thing, hand, step.snaps);
+			pick_up(thing, hand, step.snaps, self);
 		}
 		return;
 	}
-	Object *machine = ObjectDB::get_instance(step.machine);
 	Object *action = ObjectDB::get_instance(step.action);
-	if (machine && was_taken_from(machine_target(machine), thing)) {
+	if (was_taken_from(self, thing)) {
 		return;
 	}
 	if (step.change == SCCarryAction::THROW && machine && action && is_carried(thing) &&
