@@ -10,7 +10,9 @@ void SCCarryAction::_bind_methods() {
 			"leave Carried By empty to carry it at Self. What is held over the head lands there when it is put down. "
 			"To put it down in front, pick it up with a marker there first. Flip Sprite does not take a hand to "
 			"the other side. As the character turns, pick the thing up again with a marker there. A door does not "
-			"feel a key that is held. Let a Check on Every Frame ask whether one is near, with a Distance condition.");
+			"feel a key that is held. Let a Check on Every Frame ask whether one is near, with a Distance condition. "
+			"Whoever picks up what he touches has it back at once after Put Down or Throw. Let a Wait follow in the "
+			"same state.");
 	setting<&K::change>(
 			choices<K::Change>({{"PICK_UP", "Pick Up"}, {"PUT_DOWN", "Put Down"}, {"THROW", "Throw"}}), "What to do.");
 	setting<&K::node_path>(
