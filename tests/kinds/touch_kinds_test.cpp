@@ -624,6 +624,28 @@ TEST_F(TouchKindsTest, WhatATouchButtonTakesIsNoTapAndSteersNothing) {
 	EXPECT_EQ(below->get("current_state").stringify(), "Held") << "its own machine hears of it";
 }
 
+// The engine presses the mouse for it as well.
+TEST_F(TouchKindsTest, AFingerOnATouchButtonIsOnePress) {
+	TouchScreenButton *button = add<TouchScreenButton>("Button");
+	button->set_shape(rectangle(100, 100));
+	button->set_action("ui_up");
+	const auto hears = [](const char *p_input) {
+		return make("SCEventOnInputAction", {{"input_action", p_input}, {"event_name", p_input}});
+	};
+	const char *inputs[] = {"ui_up", "Mouse: Left Button"};
+	for (const int first : {0, 1}) {
+		const Array heard_by_it = Array::make(hears(inputs[first]), hears(inputs[1 - first]));
+		play_states(Array::make(
+				state("Waits", heard_by_it, Array::make(transition(inputs[0], "Acts"), transition(inputs[1], "Acts"))),
+				state("Acts", Array(), Array::make(transition("FINISHED", "Waits")))));
+		run(0.1);
+		tap(Vector2());
+		run(0.1);
+		EXPECT_EQ(heard(), Words{inputs[first]});
+		memdelete(machine);
+	}
+}
+
 TEST_F(TouchKindsTest, AFingerMovesOneStick) {
 	// Two regions, whose actions have the same index.
 	const auto stick = [](const char *p_variable) {
