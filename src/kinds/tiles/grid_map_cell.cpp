@@ -13,7 +13,8 @@ void SCGridMapCellAction::_bind_methods() {
 			"Where. The Mouse is the piece that it points at, and for Set the cell before that.");
 	setting<&K::at_node_path>("The node whose cell it is. Leave empty for Self, the node this Machine works on.")
 			.shown_for<&K::at>({A_NODE});
-	setting<&K::cell_offset>("Move this many cells across, up and along from there. (0, -1, 0) is the cell below.");
+	setting<&K::cell_offset>("Move this many cells across, up and along from there. (0, -1, 0) is the cell below. With "
+							 "The Mouse on ground that isn't made of pieces, (0, 1, 0) puts them on top.");
 	setting<&K::piece>(
 			range("0,100,1,or_greater,hide_slider"), "The piece to put, picked from the grid's mesh library.")
 			.shown_for<&K::change>({SET});
