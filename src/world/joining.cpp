@@ -95,6 +95,14 @@ bool is_shot(const Node *node) {
 
 } // namespace
 
+Node *who_fired(const Node *p_shot) {
+	if (!p_shot || !is_shot(p_shot)) {
+		return nullptr;
+	}
+	Node *maker = live_node(p_shot->get_meta(SC_NAME("tallowmere_made_by"), false));
+	return maker ? maker : live_node(p_shot->get_meta(SC_NAME("tallowmere_maker_made_by"), false));
+}
+
 SCSceneCopies::SCSceneCopies(
 		const char *p_kind, const Ref<PackedScene> &p_scene, SCMachineBase *p_machine, const Node *p_parent) :
 		kind(p_kind),
@@ -128,4 +136,7 @@ uint64_t SCSceneCopies::bring(const Put &p_put) const {
 	return id;
 }
 
-SC_NATIVES(joining) { register_native_helper("is_shot", &helper_of<&is_shot>); }
+SC_NATIVES(joining) {
+	register_native_helper("is_shot", &helper_of<&is_shot>);
+	register_native_helper("who_fired", &helper_of<&who_fired>);
+}

@@ -11,6 +11,9 @@
 
 using namespace godot;
 
+/// Who has fired a shot. A grenade is gone before its blast does anything: then whoever threw it. Null for anything else.
+Node *who_fired(const Node *p_shot);
+
 /// What an action brings into the game, and for whom. A copy's own code can run as it is made and as it joins, and free
 /// anything, so this holds ids.
 struct SCSceneCopies {

@@ -3,6 +3,8 @@
 
 #include "world/facing.h"
 
+#include <godot_cpp/classes/area2d.hpp>
+#include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
 #include <godot_cpp/classes/static_body3d.hpp>
 
@@ -480,13 +482,19 @@ TEST_F(AwarenessTest, NoisesAreHeardInReachOfBoth) {
 
 TEST_F(AwarenessTest, AStoneLuresWhoSearchesAndShotsAtTheSameOneDoNot) {
 	guard(worlds[1]);
-	Node *searching = senses, *thief = player(Vector2(-100, 0)), *ally = creature("Node2D", Vector2(0, 200), "Ally"),
-		 *gun = add<Node2D>("Gun", ally), *stone = creature("Node2D", Vector2(200, 0), "Stone"),
-		 *ally_senses = add_senses(ally);
+	Node *searching = senses, *thief = player(Vector2(-100, 0)),
+		 *ally = solid<CharacterBody2D>("Ally", Vector2(0, 200), rectangle(20, 20)), *gun = add<Node2D>("Gun", ally),
+		 *stone = creature("Node2D", Vector2(200, 0), "Stone"), *ally_senses = add_senses(ally),
+		 *shot = creature("Node2D", Vector2(200, 0), "Shot"), *blast = creature("Node2D", Vector2(200, 0), "Blast"),
+		 *boards = solid<Area2D>("Boards", Vector2(0, 250), rectangle(20, 200));
+	shot->set_meta("tallowmere_made_by", gun);
+	blast->set_meta("tallowmere_maker_made_by", ally);
+	run(0.1);
 	const struct {
 		Node *maker;
 		bool ally_hunts_him, lures;
-	} cases[] = {{stone, true, true}, {ally, true, false}, {gun, true, false}, {ally, false, true}};
+	} cases[] = {{stone, true, true}, {ally, true, false}, {gun, true, false}, {shot, true, false},
+			{blast, true, false}, {boards, true, false}, {ally, false, true}, {shot, false, true}};
 	for (const auto &[maker, ally_hunts_him, lures] : cases) {
 		ally_senses->set("target", ally_hunts_him ? Variant(thief) : Variant());
 		searching->call("notice", thief);

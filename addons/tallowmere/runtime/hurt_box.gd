@@ -212,20 +212,13 @@ static func _who_learns(attacker: Variant, worth_in: StringName) -> SCMachine:
 			var machine := SCMachine.machine_with(fighter, worth_in)
 			if machine and machine.has_value(worth_in):
 				return machine
-		if not _is_shot(attacker):
-			return null
-		var maker := maker_of(attacker)
-		attacker = maker if maker else attacker.get_meta(&"tallowmere_maker_made_by", false)
+		attacker = SCMachineBase.native_helper(&"who_fired", [attacker])
 	return null
 
 
-static func _is_shot(node: Node) -> bool:
-	return SCMachineBase.native_helper(&"is_shot", [node])
-
-
-# Who has fired the shot; null for anything else.
+# Who has fired the shot, while he is there; null for anything else.
 static func maker_of(shot: Node) -> Node:
-	if not _is_shot(shot):
+	if not SCMachineBase.native_helper(&"is_shot", [shot]):
 		return null
 	var maker = shot.get_meta(&"tallowmere_made_by", false)
 	return maker if is_instance_valid(maker) else null

@@ -51,14 +51,16 @@ void SCAlertAlliesAction::_warn_deaf(SCMachineBase *m, int index, const PackedSt
 
 void SCMakeNoiseAction::_bind_methods() {
 	using K = SCMakeNoiseAction;
-	about<K>("Make a noise that characters hear, such as a gunshot, a bottle thrown to smash round a corner, a door "
-			 "slammed, an alarm bell or footsteps on a creaking floor. Every character with a Perception node within "
-			 "Max Distance, and within its own Hearing Range, hears it, through walls and whichever way it faces, and "
-			 "its machine is sent HEARD carrying where the noise was, so a guard can go and look. A Perception with "
-			 "Hearing Range 0 is deaf. A character that hears it while it sees no target of its own remembers the "
-			 "place, "
-			 "so Search Last Known goes there. The noise itself makes no sound, so play one beside it with Play Sound "
-			 "At Position. Alert Allies is the one for a guard telling its friends who it has seen.");
+	about<K>(
+			"Make a noise that characters hear, such as a gunshot, a bottle thrown to smash round a corner, a door "
+			"slammed, an alarm bell or footsteps on a creaking floor. Every character with a Perception node within "
+			"Max Distance, and within its own Hearing Range, hears it, through walls and whichever way it faces, and "
+			"its machine is sent HEARD carrying where the noise was, so a guard can go and look. A Perception with "
+			"Hearing Range 0 is deaf. A character that hears it while it sees no target of its own remembers the "
+			"place, so Search Last Known goes there. One that searches already goes on to the new place only with a "
+			"transition on HEARD that leads back to its searching state. The noise itself makes no sound, so play one "
+			"beside it with Play Sound At Position. Alert Allies is the one for a guard telling its friends who it has "
+			"seen.");
 	setting<&K::at>(choices<K::At>({{"A_NODE", "A Node"}, {"A_PLACE", "A Place"}}), "Where the noise is.");
 	setting<&K::at_node_path>("The node the noise comes from. Leave empty for Self, the node this Machine works on.")
 			.shown_for<&K::at>({A_NODE});
