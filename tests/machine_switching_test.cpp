@@ -292,12 +292,17 @@ TEST_F(MachineSwitchingTest, SaysOnceWhyATransitionIsNeverTaken) {
 			Words{"Machine: Ready never sends FINISHED, as its action Set Variable never finishes. Set its Run Mode to "
 				  "Once, or leave the state on another event."});
 	EXPECT_EQ(play_ready(counts(0), "FINISHED", "Play"), std::pair(String("Play"), Words()));
-	const Array waits = counts(1);
+	Array waits = counts(1);
 	Ref<Resource>(waits[1])->set("wait_for_previous", true);
 	EXPECT_EQ(play_ready(waits, "stop", "Play").second,
 			Words{"Machine: Ready: Wait never starts, as it waits for Set Variable, which never finishes. Untick Wait "
 				  "For "
 				  "Previous, or set the Run Mode of Set Variable to Once."});
+
+	waits[0] = make("SCCheckAction", {{"run_mode", 1}, {"condition", make("SCTimeoutCondition")}});
+	EXPECT_EQ(play_ready(waits, "stop", "Play").second,
+			Words{"Machine: Ready: Wait never starts, as it waits for Check, which never finishes. Let an event of "
+				  "Check lead to a state with Wait, or untick Wait For Previous to start it at once."});
 
 	const std::pair<Ref<Resource>, size_t> cases[] = {{make("SCFlickerAction"), 1}, {make("SCSwingAction"), 1},
 			{make("SCFollowPathAction", {{"going", 1}}), 1}, {make("SCFollowPathAction"), 0},
@@ -317,31 +322,66 @@ TEST_F(MachineSwitchingTest, SaysWhatNestedStatesWaitForInVain) {
 	const auto asking = [](const char *p_event, const char *p_to_state, bool p_ends = false) {
 		return with(state("Ask", Array(), Array::make(transition(p_event, p_to_state))), "is_end_state", p_ends);
 	};
+	const auto counts = [] { return make("SCSetVariableAction", {{"variable_name", "n"}, {"run_mode", 1}}); };
+	const auto done = [&](const Array &p_actions) { return with(state("Ask", p_actions), "is_end_state", true); };
 	const struct {
-		Ref<Resource> round, ask;
+		Ref<Resource> way_on, ask;
 		const char *now, *fault;
+		Array actions = Array();
 	} cases[] = {
 			{transition("stop", "Next"), asking("go", "Round"), "Ask",
 					"Ask: the transition \"on go -> Round\" is never taken, as Ask is inside of Round, which runs "
-					"already. To begin Round anew, lead to a state beside it whose FINISHED leads back."},
+					"already. Lead to First instead. To begin all of Round anew, lead to a state beside it whose "
+					"FINISHED leads back."},
 			{transition("go", "Round"), asking("go", "Round"), "Ask", ""},
 			{transition("go", "Ask"), asking("stop", "Next"), "Ask", ""},
-			{transition("FINISHED", "Next"), asking("stop", "Next"), "Ask",
+			{transition("FINISHED", "Next"), state("Ask", Array()), "Ask",
 					"Round never sends FINISHED, as none of its Sub States is an end state. Tick Is End State for the "
 					"last one."},
 			{transition("FINISHED", "Next"), asking("stop", "Next", true), "Next", ""},
+			{transition("FINISHED", "Next"), asking("FINISHED", "Round", true), "Next", ""},
+			{transition("FINISHED", "Next"), asking("FINISHED", "Next"), "Next", ""},
+			{transition("FINISHED", "Next"), done(Array::make(counts())), "Ask",
+					"Ask never sends FINISHED, as its action Set Variable never finishes. Set its Run Mode to Once, or "
+					"leave the state on another event."},
+			{transition("FINISHED", "Next"), with(asking("go", "Next", true), "actions", Array::make(counts())), "Next",
+					""},
+			{transition("FINISHED", "Next"), done(Array()), "Ask",
+					"Round never sends FINISHED, as its action Set Variable never finishes. Leave Round on an event of "
+					"Check with a Sub State Finished condition instead.",
+					Array::make(counts())},
 	};
-	for (const auto &[way_on, ask, now, fault] : cases) {
-		const Ref<Resource> round = with(state("Round", Array(), Array::make(way_on)), "sub_states", Array::make(ask));
-		play_template(design(Array::make(round, state("Next", Array()))));
+	for (const auto &[way_on, ask, now, fault, actions] : cases) {
+		const Ref<Resource> first = state("First", Array(), Array::make(transition("FINISHED", "Ask")));
+		const Ref<Resource> round =
+				with(state("Round", actions, Array::make(way_on)), "sub_states", Array::make(first, ask));
+		play_template(design(Array::make(round, state("Next", Array())), Array::make(variable("n", 0))));
 		const PackedStringArray triangle = Object::cast_to<SCMachine>(machine)->_get_configuration_warnings();
-		for (int i = 0; i < 2; i++) {
-			machine->call("send_event", "go");
-			run(0.1);
-		}
+		run(0.1);
+		machine->call("send_event", "go");
 		EXPECT_EQ(machine->call("get_current_state").stringify(), now);
+		run(0.1);
 		EXPECT_EQ(triangle, *fault ? PackedStringArray({fault}) : PackedStringArray());
 		EXPECT_EQ(std::exchange(warnings, {}), *fault ? Words{std::string("Machine: ") + fault} : Words());
 		memdelete(std::exchange(machine, nullptr));
 	}
+}
+
+TEST_F(MachineSwitchingTest, TheEditorTellsThatStatesGoRoundForEver) {
+	const auto tells = [this](const char *p_night_event, bool p_ends) {
+		const Array lights = Array::make(state("Green", Array(), Array::make(transition("FINISHED", "Red"))),
+				with(state("Red", Array(), Array::make(transition("FINISHED", "Green"))), "is_end_state", p_ends));
+		const Ref<Resource> dusk = make("SCCheckAction", {{"true_event", "dusk"}, {"run_mode", 1}});
+		const Ref<Resource> day = state("Day", Array::make(dusk),
+				Array::make(transition("FINISHED", "Night"), transition(p_night_event, "Night")));
+		new_machine({{"template", design(Array::make(with(day, "sub_states", lights), state("Night", Array())))}});
+		const PackedStringArray told = Object::cast_to<SCMachine>(machine)->_get_configuration_warnings();
+		memdelete(std::exchange(machine, nullptr));
+		return told;
+	};
+	const PackedStringArray fault = {"Day never sends FINISHED, as its Sub States go round. Let a state inside lead "
+									 "out, or for a time limit, take Check with a Timeout condition."};
+	EXPECT_EQ(tells("stop", false), fault);
+	EXPECT_EQ(tells("stop", true), fault) << "its own FINISHED comes first";
+	EXPECT_EQ(tells("dusk", false), PackedStringArray()) << "Check leads there as well";
 }

@@ -209,10 +209,10 @@ static constexpr SCDoc core_docs[] = {
 				"body_entered."},
 		{"SCMachineTransition", "to_state",
 				"Name of the state to go to. Must match a state in the machine. One that runs already is passed over, "
-				"and "
-				"nothing is stored, unless the transition is its own. So give the state in which a unit walks a "
-				"transition to itself, and the unit takes its next order on the way. A state can't begin anew what it "
-				"lies inside of: let it lead to a state beside that, whose FINISHED leads back."},
+				"and nothing is stored, unless the transition is its own. So give the state in which a unit walks a "
+				"transition to itself, and the unit takes its next order on the way. A state can't lead to the one "
+				"that it lies inside of: let it lead to the first state in there instead. Only to begin all of it "
+				"anew, with its own actions, lead to a state beside it whose FINISHED leads back."},
 		{"SCMachineEvent", "",
 				"An event this template knows about, written down. Events themselves are only names (any action can "
 				"send one and any transition can wait for one), but declaring one has its name offered wherever an "

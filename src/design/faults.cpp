@@ -26,48 +26,147 @@ String words_for_no_target(const SCMachineState *p_state, const StringName &p_ev
 			p_to_state.is_empty() ? "its To State is empty" : "no state has that name");
 }
 
-bool leads_to(const SCMachineState *p_from, const SCMachineState *p_to, const StringName &p_event) {
+bool leads_to(const SCMachineState *p_from, const StringName &p_to, const StringName &p_event) {
 	const Array transitions = p_from->transitions;
 	return std::any_of(begin(transitions), end(transitions), [&](const Variant &p_transition) {
 		const auto *transition = Object::cast_to<SCMachineTransition>(live_object(p_transition));
-		return transition && transition->to_state == p_to->state_name &&
-				(p_event.is_empty() || transition->event == p_event);
+		return transition && transition->to_state == p_to && (p_event.is_empty() || transition->event == p_event);
 	});
+}
+
+/// Where a state around begins, on the way to this one: the first state that doesn't run while this one does.
+static const SCMachineState *first_state_in(const SCMachineState *p_around, const SCMachineState *p_state) {
+	std::vector<const SCMachineState *> passed;
+	const SCMachineState *first = p_around;
+	for (int slot = first->inner_slot_of(p_state); slot >= 0; slot = first->inner_slot_of(p_state)) {
+		// A design may nest a state in itself.
+		if (std::find(passed.begin(), passed.end(), first) != passed.end()) {
+			break;
+		}
+		passed.push_back(first);
+		first = Object::cast_to<SCMachineState>(live_object(first->inner_starts()[slot]));
+	}
+	return first;
 }
 
 String words_for_state_around(
 		const SCMachineState *p_state, const StringName &p_event, const SCMachineState *p_target) {
-	if (p_target == p_state || !p_target->contains(p_state) || leads_to(p_target, p_target, p_event)) {
+	if (p_target == p_state || p_target->inner_slot_of(p_state) < 0 ||
+			leads_to(p_target, p_target->state_name, p_event)) {
+		return String();
+	}
+	// It was meant for the end of the work, and that comes.
+	if (p_event == SCMachineTransition::finished_event() && p_state->is_end_state && p_target->waits_for_finish()) {
 		return String();
 	}
 	const String around = p_target->state_name;
 	return never_taken(p_state, SCMachineTransition::in_words(p_event, around),
 				   vformat("%s is inside of %s, which runs already", p_state->state_name, around)) +
-			vformat(" To begin %s anew, lead to a state beside it whose FINISHED leads back.", around);
+			vformat(" Lead to %s instead. To begin all of %s anew, lead to a state beside it whose FINISHED leads "
+					"back.",
+					first_state_in(p_target, p_state)->state_name, around);
 }
 
 // ---- What never ends ----
 
 bool never_finishes(const SCMachineAction *p_action) { return !p_action->holds_its_state().is_empty(); }
 
-static bool has_end_state(const Array &p_states) {
-	return std::any_of(begin(p_states), end(p_states), [](const Variant &p_each) {
+static Array inner_states_of(const SCMachineState *p_state) {
+	if (p_state->parallel_states.is_empty()) {
+		return p_state->sub_states;
+	}
+	Array inner;
+	for (const SCMachineParallelState *region : live_in<SCMachineParallelState>(p_state->parallel_states)) {
+		inner.append_array(region->states);
+	}
+	return inner;
+}
+
+static bool leads_into(const SCMachineState *p_from, const Array &p_states, const StringName &p_event = StringName()) {
+	return std::any_of(begin(p_states), end(p_states), [&](const Variant &p_each) {
 		const auto *state = Object::cast_to<SCMachineState>(live_object(p_each));
-		return state && state->is_end_state;
+		return state && leads_to(p_from, state->state_name, p_event);
 	});
 }
 
-/// The inner states of which none ends the work, in words; empty when one does in each region.
-static String inner_states_without_end(const SCMachineState *p_state) {
-	if (p_state->parallel_states.is_empty()) {
-		return p_state->sub_states.is_empty() || has_end_state(p_state->sub_states) ? "" : "its Sub States";
+/// Why states that run one after the other never end the work around them, and what to do; empty when one does.
+static String why_without_end(const Array &p_states, const String &p_in_words) {
+	bool go_round = !p_states.is_empty();
+	for (const SCMachineState *state : live_in<SCMachineState>(p_states)) {
+		// Its own FINISHED comes first, and may lead on among them.
+		if (state->is_end_state && !leads_into(state, p_states, SCMachineTransition::finished_event())) {
+			return String();
+		}
+		go_round = go_round && leads_into(state, p_states);
 	}
+	return go_round
+			? vformat("%s go round. Let a state inside lead out, or for a time limit, take Check with a Timeout "
+					  "condition",
+					  p_in_words)
+			: vformat("none of %s is an end state. Tick Is End State for the last one", p_in_words);
+}
+
+static String why_without_end(const SCMachineState *p_state) {
 	for (const SCMachineParallelState *region : live_in<SCMachineParallelState>(p_state->parallel_states)) {
-		if (!has_end_state(region->states)) {
-			return vformat("the states of %s", region->parallel_name);
+		const String why = why_without_end(region->states, vformat("the states of %s", region->parallel_name));
+		if (!why.is_empty()) {
+			return why;
 		}
 	}
-	return String();
+	return p_state->parallel_states.is_empty() && !p_state->sub_states.is_empty()
+			? why_without_end(p_state->sub_states, "its Sub States")
+			: String();
+}
+
+static bool is_left_by_check(const SCMachineState *p_state, const StringName &p_to) {
+	for (const SCMachineAction *action : live_in<SCMachineAction>(p_state->actions)) {
+		const bool checks = !action->disabled && action->is_class("SCCheckAction");
+		for (const String &event : checks ? action->events_sent() : PackedStringArray()) {
+			if (leads_to(p_state, p_to, event)) {
+				return true;
+			}
+		}
+	}
+	return false;
+}
+
+/// Whether one of them leads there when it finishes, or an end state on any event, and none is without a way on.
+static bool is_left_from_inside(const Array &p_inner_states, const StringName &p_to) {
+	bool is_left = false;
+	for (const SCMachineState *inner : live_in<SCMachineState>(p_inner_states)) {
+		if (inner->transitions.is_empty()) {
+			return false;
+		}
+		is_left |= leads_to(inner, p_to, inner->is_end_state ? StringName() : SCMachineTransition::finished_event());
+	}
+	return is_left;
+}
+
+/// Whether the state is left by FINISHED alone. One with others inside may have another way to the same place.
+static bool needs_finish(const SCMachineState *p_state) {
+	const Array inner_states = inner_states_of(p_state);
+	const Array transitions = p_state->transitions;
+	return std::any_of(begin(transitions), end(transitions), [&](const Variant &p_each) {
+		const auto *transition = Object::cast_to<SCMachineTransition>(live_object(p_each));
+		return transition && transition->event == SCMachineTransition::finished_event() &&
+				(inner_states.is_empty() ||
+						(!is_left_by_check(p_state, transition->to_state) &&
+								!is_left_from_inside(inner_states, transition->to_state)));
+	});
+}
+
+/// For an action that waits for one that never finishes.
+static String how_to_start(const SCMachineAction *p_action, const SCMachineAction *p_endless) {
+	constexpr int EVENTS = 2;
+	if (!p_endless->repeats()) {
+		return "Untick Wait For Previous";
+	}
+	const String endless = title_of(p_endless), waiting = title_of(p_action);
+	// Set to Once, what waits for something would be done before that comes.
+	return Array(SCMachineAction::naming_settings(p_endless)[EVENTS]).is_empty()
+			? vformat("Untick Wait For Previous, or set the Run Mode of %s to Once", endless)
+			: vformat("Let an event of %s lead to a state with %s, or untick Wait For Previous to start it at once",
+					  endless, waiting);
 }
 
 static String words_for_no_start(const SCMachineState *p_state) {
@@ -77,10 +176,8 @@ static String words_for_no_start(const SCMachineState *p_state) {
 			continue;
 		}
 		if (above && action->wait_for_previous && never_finishes(above)) {
-			const String title = title_of(above);
-			return vformat("%s: %s never starts, as it waits for %s, which never finishes. Untick Wait For Previous%s.",
-					p_state->state_name, title_of(action), title,
-					above->repeats() ? vformat(", or set the Run Mode of %s to Once", title) : String());
+			return vformat("%s: %s never starts, as it waits for %s, which never finishes. %s.", p_state->state_name,
+					title_of(action), title_of(above), how_to_start(action, above));
 		}
 		above = action;
 	}
@@ -101,20 +198,33 @@ static String words_for_no_finish(const SCMachineState *p_state) {
 			endless = action;
 		}
 	}
-	if (endless) {
-		return vformat("%s never sends FINISHED, as its action %s never finishes. %s.", p_state->state_name,
-				title_of(endless), endless->holds_its_state());
+	String why = why_without_end(p_state);
+	if (why.is_empty() && endless) {
+		why = vformat("its action %s never finishes. %s", title_of(endless),
+				inner_states_of(p_state).is_empty()
+						? endless->holds_its_state()
+						: vformat("Leave %s on an event of Check with a Sub State Finished condition instead",
+								  p_state->state_name));
 	}
-	const String without_end = inner_states_without_end(p_state);
-	return without_end.is_empty()
-			? String()
-			: vformat("%s never sends FINISHED, as none of %s is an end state. Tick Is End State for the last one.",
-					  p_state->state_name, without_end);
+	return why.is_empty() ? why : vformat("%s never sends FINISHED, as %s.", p_state->state_name, why);
 }
 
-String words_for_vain_wait(const SCMachineState *p_state) {
+String words_for_vain_wait(const SCMachineState *p_state, const SCMachineState *p_around) {
 	const String no_start = words_for_no_start(p_state);
-	return no_start.is_empty() && p_state->waits_for_finish() ? words_for_no_finish(p_state) : no_start;
+	if (!no_start.is_empty()) {
+		return no_start;
+	}
+	const bool is_awaited = needs_finish(p_state) || (p_state->is_end_state && p_around && needs_finish(p_around));
+	return is_awaited ? words_for_no_finish(p_state) : String();
+}
+
+static const SCMachineState *state_around(const Array &p_all_states, const SCMachineState *p_state) {
+	for (const SCMachineState *around : live_in<SCMachineState>(p_all_states)) {
+		if (holds(inner_states_of(around), p_state)) {
+			return around;
+		}
+	}
+	return nullptr;
 }
 
 bool are_active_together(const Array &p_all_states, const SCMachineState *p_a, const SCMachineState *p_b) {
@@ -303,7 +413,7 @@ PackedStringArray faults_in(const Array &p_all_states, const SCMachineState *p_f
 						title_of(action)));
 			}
 		}
-		if (const String words = words_for_vain_wait(state); !words.is_empty()) {
+		if (const String words = words_for_vain_wait(state, state_around(p_all_states, state)); !words.is_empty()) {
 			faults.push_back(words);
 		}
 	}

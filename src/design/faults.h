@@ -11,14 +11,15 @@ struct SceneButton;
 
 /// Whether the action goes on until its state is left.
 bool never_finishes(const SCMachineAction *p_action);
-/// What waits in the state for an end that never comes: an action, or a transition on FINISHED. Empty when nothing does.
-String words_for_vain_wait(const SCMachineState *p_state);
+/// What waits for an end that never comes: an action of the state, or a transition on FINISHED, of its own or of the
+/// state around it. Empty when nothing does.
+String words_for_vain_wait(const SCMachineState *p_state, const SCMachineState *p_around);
 /// For a transition whose target isn't there.
 String words_for_no_target(const SCMachineState *p_state, const StringName &p_event, const StringName &p_to_state);
-/// For one to a state around its own. Empty for others, and when that state begins anew by the same event.
+/// For one to a state around its own. Empty for others, and when the same event leads on from that one as was meant.
 String words_for_state_around(const SCMachineState *p_state, const StringName &p_event, const SCMachineState *p_target);
-/// Whether a transition of the one leads to the other, on this event or on any.
-bool leads_to(const SCMachineState *p_from, const SCMachineState *p_to, const StringName &p_event = StringName());
+/// Whether a transition of the state leads to the one of that name, on this event or on any.
+bool leads_to(const SCMachineState *p_from, const StringName &p_to, const StringName &p_event = StringName());
 /// Whether one lies inside of the other, or in a region beside it.
 bool are_active_together(const Array &p_all_states, const SCMachineState *p_a, const SCMachineState *p_b);
 /// Adds the loops that keep each other from ending.

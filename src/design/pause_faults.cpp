@@ -52,8 +52,9 @@ Array states_in_pause(const Array &p_all_states, const SCMachineState *p_pausing
 		const SCMachineState *state = Object::cast_to<SCMachineState>(live_object(states[i]));
 		const Array starts = state->inner_starts();
 		for (const SCMachineState *next : live_in<SCMachineState>(p_all_states)) {
-			const bool goes_on = holds(starts, next) || leads_to(state, next, SCMachineTransition::finished_event());
-			if (goes_on && !holds(states, next) && !leads_to(next, p_pausing) && !lets_go_on(next)) {
+			const bool goes_on =
+					holds(starts, next) || leads_to(state, next->state_name, SCMachineTransition::finished_event());
+			if (goes_on && !holds(states, next) && !leads_to(next, p_pausing->state_name) && !lets_go_on(next)) {
 				states.push_back(next);
 			}
 		}

@@ -504,7 +504,9 @@ static void warn_when_endless(const SCMachineBase *p_machine, const SCRun *p_run
 		return;
 	}
 	p_run->facts->is_endless_reported = true;
-	if (const String words = words_for_vain_wait(p_run->state.ptr()); !words.is_empty()) {
+	const SCRun *around = p_run->get_parent();
+	if (const String words = words_for_vain_wait(p_run->state.ptr(), around ? around->state.ptr() : nullptr);
+			!words.is_empty()) {
 		say_warning(vformat("%s: %s", name_of(p_machine), words));
 	}
 }
