@@ -465,15 +465,14 @@ bool floor_ends(CharacterBody3D *body, const Vector3 &place, double step, float 
 constexpr float down_a_step(const CharacterBody2D *) { return 24.0f; }
 constexpr float down_a_step(const CharacterBody3D *) { return 0.75f; }
 
-/// Who has to jumps down twice his own height.
 template <typename Box>
-float down_a_ledge(auto *body) {
+float down_a_ledge(auto *body, float heights) {
 	Box box;
 	box_of_shapes(body, box);
-	return 2 * box.size.y + down_a_step(body);
+	return heights * box.size.y + down_a_step(body);
 }
-float down_a_ledge(CharacterBody2D *body) { return down_a_ledge<Rect2>(body); }
-float down_a_ledge(CharacterBody3D *body) { return down_a_ledge<AABB>(body); }
+float down_a_ledge(CharacterBody2D *body, float heights) { return down_a_ledge<Rect2>(body, heights); }
+float down_a_ledge(CharacterBody3D *body, float heights) { return down_a_ledge<AABB>(body, heights); }
 
 } // namespace
 
@@ -486,11 +485,12 @@ bool floor_ends_toward(Object *body, const Variant &place, double step) {
 	return ends;
 }
 
-bool is_cliff_toward(Object *body, const Variant &place, double step) {
+bool is_cliff_toward(Object *body, const Variant &place, double step, float heights) {
 	bool is_lost = false;
 	if (floor_ends_toward(body, place, step)) {
-		with_twin<CharacterBody2D, CharacterBody3D>(
-				body, [&](auto *character) { is_lost = floor_ends(character, place, step, down_a_ledge(character)); });
+		with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
+			is_lost = floor_ends(character, place, step, down_a_ledge(character, heights));
+		});
 	}
 	return is_lost;
 }

@@ -153,5 +153,6 @@ void let_notice(Node *node, const StringName &group);
 /// in the air or outside of the tree, and for any other node.
 /// A body that goes further than that before it is asked again says so.
 bool floor_ends_toward(Object *body, const Variant &place, double step = 0);
-/// The same for who runs for his life: whether he would be lost there. He jumps down from a ledge, though he can't get back.
-bool is_cliff_toward(Object *body, const Variant &place, double step = 0);
+/// The same for who jumps down a ledge, though he can't get back: so many times his own height, and a step. Who runs for his
+/// life, or after somebody, jumps down twice that.
+bool is_cliff_toward(Object *body, const Variant &place, double step = 0, float heights = 2);

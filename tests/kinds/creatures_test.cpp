@@ -726,12 +726,13 @@ TEST_F(WaysTest, WhoRunsFromSomebodyStopsAtACliffAndAtNothingElse) {
 		const char *what;
 		/// Where the next ground begins, and how high it lies. The first one ends at 3.
 		double from, height;
-		bool goes_on;
+		bool flees_on, backs_off_on;
 	};
 	const Settings back_off = {{"no_closer_than", 20}, {"no_further_than", 30}, {"spread", 0}};
 	for (const World &world : {worlds[0], worlds[2]}) {
-		for (const Case &each : {Case{"a canyon", 3, -20, false}, {"a gap", 6, 0, false}, {"a crack", 3.1, 0, true},
-					 {"a step down", 3, -1, true}, {"the height of a man", 3, -2, true}}) {
+		for (const Case &each :
+				{Case{"a canyon", 3, -20, false, false}, {"a gap", 6, 0, false, false}, {"a crack", 3.1, 0, true, true},
+						{"a step down", 3, -1, true, true}, {"an archer's balcony", 3, -3, true, false}}) {
 			for (const auto &[kind, settings] :
 					{std::pair("SCFleeAction", Settings()), {"SCKeepDistanceAction", back_off}}) {
 				SCOPED_TRACE(testing::Message() << world.name << " " << kind << " " << each.what);
@@ -742,7 +743,7 @@ TEST_F(WaysTest, WhoRunsFromSomebodyStopsAtACliffAndAtNothingElse) {
 				play(Array::make(action), {{"wolf", wolf}}, deer);
 				live(3);
 				const double right = to_vector3(node_position(deer)).x / world.metre;
-				EXPECT_EQ(right > 4, each.goes_on) << right;
+				EXPECT_EQ(right > 4, settings.empty() ? each.flees_on : each.backs_off_on) << right;
 				EXPECT_LT(std::abs(to_vector3(node_position(deer)).y) / world.metre, 4);
 				for (Node *node : {first, next, deer, wolf}) {
 					memdelete(node);

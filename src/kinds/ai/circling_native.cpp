@@ -27,8 +27,10 @@ Vector2 along_floor(const Vector2 &speed, bool falls) { return falls ? Vector2(s
 Vector3 along_floor(const Vector3 &speed, bool falls) { return Vector3(speed.x, 0, speed.z); }
 
 /// Has the body go at this speed along the direction, backwards for one below zero. False at a cliff, over which it doesn't go.
+/// Only to come near does it jump down a ledge: an archer stays on his wall.
 template <typename Body>
-bool drive_along(Body *body, const SCVectorOf<Body> &direction, double speed, const SCStride &stride) {
+bool drive_along(
+		Body *body, const SCVectorOf<Body> &direction, double speed, const SCStride &stride, bool comes_near = false) {
 	using V = SCVectorOf<Body>;
 	const StringName &key = SC_NAME("tallowmere_drive");
 	const V way = direction_of(direction);
@@ -51,8 +53,10 @@ bool drive_along(Body *body, const SCVectorOf<Body> &direction, double speed, co
 	}
 	const V rest = now - way * now.dot(way);
 	const auto leads_over_cliff = [&](const V &wanted) {
+		constexpr float AFTER_HIM = 2, AT_HIS_POST = 0.5f;
 		return stride.falls &&
-				is_cliff_toward(body, body->get_global_position() + wanted, wanted.length() * stride.delta);
+				is_cliff_toward(body, body->get_global_position() + wanted, wanted.length() * stride.delta,
+						comes_near ? AFTER_HIM : AT_HIS_POST);
 	};
 	now = rest + way * (float)speed;
 	const bool is_held = leads_over_cliff(now);
@@ -134,7 +138,7 @@ struct KeepDistance final : SCNativeAction {
 					is_a_step_off = std::abs(steps) < 1;
 					speed = stride.speed * std::clamp(steps, -1.0, 1.0);
 					// Who stands at a cliff has settled there.
-					speed = drive_along(body, way_to(body, place, stride.falls), speed, stride) ? speed : 0;
+					speed = drive_along(body, way_to(body, place, stride.falls), speed, stride, speed > 0) ? speed : 0;
 				});
 		if (target.get_type() == Variant::NIL) {
 			return;
