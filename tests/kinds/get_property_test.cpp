@@ -2,6 +2,7 @@
 #include "kind_stage.h"
 #include "script_stage.hpp"
 
+#include <godot_cpp/classes/label.hpp>
 #include <godot_cpp/classes/line2d.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 
@@ -73,6 +74,24 @@ TEST_F(GetPropertyTest, FollowsTheNodeEveryFrame) {
 	EXPECT_EQ(warnings[0],
 			"Get Property on Machine: Post has no property called rotation, so x is left as it was. Pick one from the "
 			"list beside the box.");
+}
+
+TEST_F(GetPropertyTest, WhoShowsAListHearsThatItHasGrown) {
+	Node *bag = add("Bag");
+	Array held;
+	bag->set_meta("held", held);
+	Label *label = add<Label>("Label");
+	play(Array::make(make("SCGetPropertyAction",
+							 {{"node_path", bag->get_path()}, {"property", "metadata/held"}, {"store_in", "pack"},
+									 {"run_mode", EVERY_FRAME}}),
+				 make("SCSetTextAction",
+						 {{"node_path", label->get_path()}, {"text", "{pack}"}, {"run_mode", EVERY_FRAME}})),
+			{{"pack", Array()}}, label);
+	for (const char *item : {"rope", "lamp"}) {
+		held.push_back(item);
+		run(0.1);
+		EXPECT_NE(label->get_text().find(item), -1) << label->get_text().utf8().get_data();
+	}
 }
 
 TEST_F(GetPropertyTest, SaysWhatIsMissing) {

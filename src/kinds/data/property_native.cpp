@@ -1,4 +1,5 @@
 // What Get Property does while a machine runs.
+#include "common/values.h"
 #include "kinds/action_shapes.h"
 #include "kinds/data/property.h"
 #include "kinds/property_text.h"
@@ -28,10 +29,19 @@ struct GetProperty final : SCRepeatingAction {
 			warn(machine, action, index, NO_PROPERTY, node);
 			return;
 		}
-		store(machine, store_in, list_for_variable(machine, store_in, value));
+		store(machine, store_in,
+				as_it_is_now(machine->get_value(store_in), list_for_variable(machine, store_in, value)));
 	}
 
 private:
+	/// A list goes on changing where it belongs, such as that of what is in a bag. Whoever shows it hears only of a new one.
+	static Variant as_it_is_now(const Variant &held, const Variant &list) {
+		if (list.get_type() != Variant::ARRAY && list.get_type() != Variant::DICTIONARY) {
+			return list;
+		}
+		return values_equal(held, list) ? held : list.duplicate();
+	}
+
 	static void warn(SCMachineBase *machine, Object *action, int index, int which, Object *node = nullptr) {
 		action->call(SC_NAME("_warn_get"), machine, index, which, node);
 	}
