@@ -367,19 +367,22 @@ TEST_F(PushesTest, AMineOnTheFloorHurtsThoseInItsRoom) {
 	}
 }
 
-TEST_F(PushesTest, ABlastThrowsAllCratesOfAStackOnAFloorOfManyTiles) {
+TEST_F(PushesTest, ABlastThrowsAllCratesOfAPileOnAFloorOfManyTiles) {
 	for (int tile = 0; tile < 100; tile++) {
 		solid<StaticBody3D>("Tile", Vector3(tile % 10 - 5, -0.5f, tile / 10 - 5), box(Vector3(1, 1, 1)));
 	}
-	std::vector<RigidBody3D *> stack;
-	for (int level = 0; level < 2; level++) {
-		stack.push_back(solid<RigidBody3D>("Crate", Vector3(2, level + 0.5f, 0), box(Vector3(1, 1, 1))));
-	}
+	const auto crate = [this](float p_along, float p_height) {
+		return solid<RigidBody3D>("Crate", Vector3(p_along, p_height, 0), box(Vector3(1, 1, 1)));
+	};
+	const RigidBody3D *pile[] = {crate(2, 0.5f), crate(3, 0.5f), crate(2, 1.5f), crate(3, 1.5f)};
+	const RigidBody3D *behind_a_wall = crate(-2, 0.5f);
+	solid<StaticBody3D>("Wall", Vector3(-1, 2, 0), box(Vector3(0.2f, 4, 4)));
 	physics();
 	act("SCExplosionAction", add<Node3D>("Bomb"));
-	for (const RigidBody3D *crate : stack) {
-		EXPECT_GT(crate->get_linear_velocity().length(), 1);
+	for (const RigidBody3D *each : pile) {
+		EXPECT_GT(each->get_linear_velocity().length(), 1) << each->get_position().x;
 	}
+	EXPECT_LT(behind_a_wall->get_linear_velocity().length(), 0.5f);
 }
 
 TEST_F(PushesTest, LightAndHeavyBodiesFlyOffEquallyFast) {

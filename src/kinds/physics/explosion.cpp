@@ -23,7 +23,9 @@ void SCExplosionAction::_bind_methods() {
 	setting<&K::push>(range("0,100,0.1,or_greater,hide_slider"),
 			"How hard rigid bodies inside the radius are thrown outward, right at the centre and less further out. "
 			"Zero throws nothing.");
-	setting<&K::walls_shelter>("A wall between the blast and something keeps it from harm and from the push.");
+	setting<&K::walls_shelter>(
+			"A wall between the blast and something keeps it from harm and from the push. Crates that "
+			"the blast throws keep from harm alone.");
 	setting<&K::walls>(layers_3d(), "Which layers count as walls for sheltering.");
 	setting<&K::store_count_in>("Variable that receives how many were caught in the blast. Empty stores nothing.");
 	ClassDB::bind_method(D_METHOD("_warn_explosion", "m", "index", "which", "center"), &K::_warn_explosion);

@@ -40,7 +40,7 @@ struct Blast {
 	/// From where it reaches others: in front of the wall that a rocket is in by now.
 	Variant origin = Variant();
 	/// The bomb itself, with all that hangs on it.
-	TypedArray<RID> own_bodies = {};
+	TypedArray<RID> passes_through = {};
 
 	const int64_t loads = SCMachineBase::_core_loads();
 
@@ -97,8 +97,8 @@ TypedArray<RID> own_bodies_of(Node *center) {
 
 /// Where a line first meets a wall; nil for nowhere.
 Variant first_wall(const Blast &blast, Node *center, const Variant &from, const Variant &to) {
-	const Dictionary hit =
-			senses_script.call(SC_NAME("first_between"), center, from, to, blast.walls, blast.own_bodies.duplicate());
+	const Dictionary hit = senses_script.call(
+			SC_NAME("first_between"), center, from, to, blast.walls, blast.passes_through.duplicate());
 	return hit.get(SC_NAME("position"), Variant());
 }
 
@@ -112,7 +112,7 @@ typename D::Vector way_out(const Blast &blast, typename D::Node *center, const t
 	there.set_origin(place);
 	const auto query = shape_query<D>(ball<D>(SMALL), there);
 	query->set_collision_mask((uint32_t)blast.walls);
-	TypedArray<RID> left_out = blast.own_bodies.duplicate();
+	TypedArray<RID> left_out = blast.passes_through.duplicate();
 	for (int i = 0; space && i < FEW; i++) {
 		query->set_exclude(left_out);
 		const Dictionary touched = space->get_rest_info(query);
@@ -174,7 +174,7 @@ bool reaches(const Blast &blast, Node *center, Node *node) {
 	return !blast.walls_shelter ||
 			senses_script
 					.call(SC_NAME("line_is_clear"), center, raised(blast.origin, OFF_THE_GROUND), middle_of(node),
-							solid_around(node), blast.walls, blast.own_bodies)
+							solid_around(node), blast.walls, blast.passes_through)
 					.booleanize();
 }
 
@@ -242,27 +242,36 @@ int64_t hurt_all(SCMachineBase *machine, const Blast &blast, const Array &nodes)
 Vector2 outward(const Vector2 &way) { return way; }
 Vector3 outward(const Vector3 &way) { return way + Vector3(0, 0.5f, 0); }
 
-/// Light and heavy bodies fly off equally fast.
+/// The loose bodies within the radius.
 template <typename D, typename Rigid>
-void push_all(const Blast &blast, typename D::Node *center) {
-	typename D::Space *space = space_around(center);
-	if (!space) {
-		return;
-	}
-	const typename D::Vector here = blast.place;
+std::vector<Rigid *> bodies_to_push(const Blast &blast, typename D::Node *center) {
+	std::vector<Rigid *> loose;
 	typename D::Transform around;
-	around.set_origin(here);
-	const Array bodies = colliders_in(all_touched(space, shape_query<D>(ball<D>(blast.radius), around)));
-	for (int64_t i = 0; i < bodies.size(); i++) {
-		Rigid *body = Object::cast_to<Rigid>(live_object(bodies[i]));
-		if (!body) {
-			continue;
+	around.set_origin(blast.place);
+	typename D::Space *space = space_around(center);
+	const Array touched =
+			space ? colliders_in(all_touched(space, shape_query<D>(ball<D>(blast.radius), around))) : Array();
+	for (int64_t i = 0; i < touched.size(); i++) {
+		if (Rigid *body = Object::cast_to<Rigid>(live_object(touched[i]))) {
+			land_now(body, SC_NAME("freeze"));
+			if (!body->is_freeze_enabled()) {
+				loose.push_back(body);
+			}
 		}
-		land_now(body, SC_NAME("freeze"));
-		if (body->is_freeze_enabled()) {
-			continue;
-		}
-		const typename D::Vector way = outward(body->get_global_position() - here);
+	}
+	return loose;
+}
+
+/// Light and heavy bodies fly off equally fast. No crate of a pile shelters the others, as they all fly.
+template <typename D, typename Rigid>
+void push_all(Blast blast, typename D::Node *center) {
+	const std::vector<Rigid *> bodies = bodies_to_push<D, Rigid>(blast, center);
+	blast.passes_through = blast.passes_through.duplicate();
+	for (const Rigid *body : bodies) {
+		blast.passes_through.push_back(body->get_rid());
+	}
+	for (Rigid *body : bodies) {
+		const typename D::Vector way = outward(body->get_global_position() - (typename D::Vector)blast.place);
 		const double speed = blast.push * (1 - std::clamp(way.length() / blast.radius, 0.0, 1.0));
 		if (speed > 0 && reaches(blast, center, body)) {
 			shove(body, way.normalized() * (float)speed * body->get_mass());
@@ -300,7 +309,7 @@ struct Explosion final : SCNativeAction {
 			return;
 		}
 		if (blast.walls_shelter) {
-			blast.own_bodies = own_bodies_of(center);
+			blast.passes_through = own_bodies_of(center);
 			blast.origin = origin_of(blast, center);
 		}
 
