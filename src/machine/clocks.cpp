@@ -15,6 +15,7 @@
 #include "world/drawn.h"
 #include "world/focus_owner.h"
 #include "world/frames_since.h"
+#include "world/given.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/engine_debugger.hpp>
@@ -54,6 +55,7 @@ static void on_idle_frame() {
 	last_idle_frame = Engine::get_singleton()->get_process_frames();
 	note_debugger_active();
 	advance_clocks(false);
+	let_placed_bodies_catch_up();
 	SCMachineBase::look_for_ended_nodes();
 	SCTimedWork::go_on_without_tween();
 	give_focus_back_when_free();

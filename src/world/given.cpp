@@ -111,6 +111,12 @@ bool catch_up_with_physics(Object *p_node) {
 	return flat || deep;
 }
 
+/// Rigid bodies that somebody has placed since the last idle frame began, by their ids.
+std::vector<uint64_t> &lately_placed() {
+	static auto *const bodies = new std::vector<uint64_t>;
+	return *bodies;
+}
+
 uint64_t platform_that_tells_late(Object *p_object) {
 	uint64_t id = 0;
 	with_platform(p_object, [&](const auto *body) {
@@ -251,6 +257,13 @@ bool has_ground_turned_at_once(const Node *p_body) {
 
 SC_AT_UNLOADING(all_given) { all_given().clear(); }
 
+void let_placed_bodies_catch_up() {
+	for (const uint64_t id : lately_placed()) {
+		catch_up_with_physics(in_tree(node_of(id)));
+	}
+	lately_placed().clear();
+}
+
 /// Rigid bodies and platforms are physics bodies, and so is ground.
 bool SCAsGiven::matters_for(const Node *p_node) {
 	return p_node->is_inside_tree() &&
@@ -349,7 +362,12 @@ void SCAsGiven::end() {
 	}
 	// As the next physics frame begins, the body's node is taken back to where the body was. So what somebody does
 	// before that, such as by a key, can't wait for the end of a frame.
-	with_twin<RigidBody2D, RigidBody3D>(in_tree(node_of(rigid)), [](auto *body) { body->force_update_transform(); });
+	with_twin<RigidBody2D, RigidBody3D>(in_tree(node_of(rigid)), [](auto *body) {
+		body->force_update_transform();
+		if (!Engine::get_singleton()->is_in_physics_frame()) {
+			lately_placed().push_back(body->get_instance_id());
+		}
+	});
 	with_platform(ObjectDB::get_instance(platform), [this](auto *body) {
 		const auto now = body->get_transform(), then = (decltype(now))before;
 		if (now.get_origin() != then.get_origin()) {

@@ -66,6 +66,10 @@ public:
 	SCAsGiven &operator=(const SCAsGiven &) = delete;
 };
 
+/// A ship that wraps around the screen is read and put back in each frame, and its node is a step behind the physics: it would be
+/// held on the spot. So a frame begins with all who were placed in the last one where the physics has them.
+void let_placed_bodies_catch_up();
+
 /// Has the physics take a character or a platform along at once, and not a step later: until then it would set off what comes
 /// where it stood before, or sweep over all that lies in between. Other nodes are left alone.
 void put_in_physics(Node *p_node);

@@ -84,6 +84,31 @@ TEST_F(CratesTest, TheyFallOnWhileTheyAreTurnedOrMoved) {
 	}
 }
 
+/// As a ship that wraps around the screen. A ball waits in its launcher.
+TEST_F(CratesTest, TheyFallOnWhileTheirPlaceIsReadAndPutBackUnlessTheyAreHeld) {
+	const auto put = [&](const Variant &p_place) {
+		return make("SCSetPropertyAction", {{"property", "position"}, {"value", p_place}, {"run_mode", EVERY_FRAME}});
+	};
+	const Ref<Resource> read =
+			make("SCGetPropertyAction", {{"property", "position"}, {"store_in", "here"}, {"run_mode", EVERY_FRAME}});
+	const Ref<Resource> put_back = put(Variant());
+	Dictionary from;
+	from["value"] = "here";
+	put_back->set("from_variables", from);
+	for (Node *crate : {(Node *)crate_2d(), (Node *)crate_3d()}) {
+		const Variant start = crate->get("position");
+		play(Array::make(read, put_back), {{"here", start}}, crate);
+		run(0.5);
+		EXPECT_GT(to_vector3(crate->get("position")).length(), 1);
+		memdelete(machine);
+		play(Array::make(put(start)), {}, crate);
+		for (int frame = 0; frame < 30; frame++) {
+			run(FRAME);
+			ASSERT_EQ(crate->get("position"), start) << frame;
+		}
+	}
+}
+
 TEST_F(CratesTest, TheyAreWhereTheyWerePut) {
 	const auto ways = [](const Variant &p_place) {
 		return std::vector<std::pair<const char *, Settings>>{{"SCMoveToAction", {{"to", p_place}, {"duration", 0.1}}},
