@@ -41,6 +41,8 @@ protected:
 		return made;
 	}
 };
+/// What other files' tests have done with the mouse button would be remembered here.
+class FreshTouchKindsTest : public TouchKindsTest {};
 
 TEST_F(TouchKindsTest, TheirLines) {
 	expect_summaries({{COUNT, {}, "fingers = the number of fingers on the screen"},
@@ -582,7 +584,7 @@ TEST_F(TouchKindsTest, AThumbThatSteersMakesNoGestures) {
 	}
 }
 
-TEST_F(TouchKindsTest, AThumbThatSteersIsNoShot) {
+TEST_F(FreshTouchKindsTest, AThumbThatSteersIsNoShot) {
 	const auto on_mouse = [](int p_when, const char *p_event) {
 		return make("SCEventOnInputAction",
 				{{"input_action", "Mouse: Left Button"}, {"when", p_when}, {"event_name", p_event}});
