@@ -17,6 +17,7 @@
 
 #include <godot_cpp/classes/base_button.hpp>
 #include <godot_cpp/classes/container.hpp>
+#include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/scroll_bar.hpp>
 #include <godot_cpp/classes/slider.hpp>
 #include <godot_cpp/classes/spin_box.hpp>
@@ -175,6 +176,7 @@ static struct {
 	bool is_for_ui = false;
 	/// The id of the button that took it, or 0. Whatever is worked by clicks is one here.
 	uint64_t button = 0;
+	bool is_on_touch_button = false;
 	/// The first idle frame and the first physics frame that can see it.
 	Vector2i seen_in;
 
@@ -191,14 +193,27 @@ static int64_t note_click(Window *p_window, bool p_reaches_scenes, const Vector2
 	click.window = p_window->get_instance_id();
 	click.is_for_ui = !p_reaches_scenes || is_over_ui_now(view);
 	click.button = p_reaches_scenes ? id_of(button_under_pointer(view)) : click.window;
+	click.is_on_touch_button = false;
 	click.seen_in = p_seen_in;
 	return (int64_t)click.button;
+}
+
+/// A TouchScreenButton is no control, and takes the click only after that was noted.
+static void note_click_on_touch_button(int64_t p_button) {
+	click.is_for_ui = true;
+	click.button = (uint64_t)p_button;
+	click.is_on_touch_button = true;
+}
+
+bool is_held_on_touch_button() {
+	return click.is_on_touch_button && Input::get_singleton()->is_mouse_button_pressed(MOUSE_BUTTON_LEFT);
 }
 
 bool pointer_over_ui(Viewport *p_view) {
 	return p_view &&
 			(is_over_ui_now(p_view) ||
-					(click.is_for_ui && click.is_new() && click.window == id_of(p_view->get_window())));
+					(click.window == id_of(p_view->get_window()) &&
+							((click.is_for_ui && click.is_new()) || is_held_on_touch_button())));
 }
 
 bool is_click_free_for(const Node *p_node, uint64_t p_button) {
@@ -214,6 +229,7 @@ bool is_new_click_free_for(const Node *p_node) { return !click.is_new() || is_cl
 SC_NATIVES(pointer_over_ui) {
 	register_native_helper("pointer_over_ui", &helper_of<&pointer_over_ui>);
 	register_native_helper("note_click", &helper_of<&note_click>);
+	register_native_helper("note_click_on_touch_button", &helper_of<&note_click_on_touch_button>);
 	register_native_helper("is_click_for_others", &helper_of<&is_click_for_others>);
 	register_native_helper("takes_wheel", &helper_of<&takes_wheel>);
 }

@@ -9,6 +9,8 @@ using namespace godot;
 /// Whether something that takes clicks is under the viewport's pointer, or was as the click came that is new in this frame.
 /// Null has none.
 bool pointer_over_ui(Viewport *p_view);
+/// Whether the mouse is held only because a finger is, which came down on a TouchScreenButton.
+bool is_held_on_touch_button();
 
 /// What takes the click under the pointer and covers most of the view, as the picture of a room does. Null for anything else, and
 /// for what lies in a layer of the interface.

@@ -21,6 +21,7 @@
 #include <godot_cpp/classes/static_body2d.hpp>
 #include <godot_cpp/classes/static_body3d.hpp>
 #include <godot_cpp/classes/texture_rect.hpp>
+#include <godot_cpp/classes/touch_screen_button.hpp>
 
 using namespace stage;
 
@@ -233,6 +234,10 @@ TEST_F(MouseKindsTest, AThingThatIsComeToTicksOnce) {
 		press(false);
 		EXPECT_EQ(value("ticks"), Variant(times)) << "clicked again and again";
 	}
+	mouse_button(root, true);
+	press(false);
+	run(0.5);
+	EXPECT_EQ(value("ticks"), Variant(4)) << "within a frame";
 }
 
 // ---- Moving the pointer ----
@@ -652,10 +657,24 @@ TEST_F(ClickToMoveTest, AButtonOfTheInterfaceSendsNobodyBehindIt) {
 		click(Vector2(60, 0));
 		walk(0.5);
 	}
-	finger(0, Vector2(310, 110), true);
-	walk(0.5);
+	const auto hold = [&](const Vector2 &p_place) {
+		finger(0, p_place, true);
+		walk(0.5);
+		finger(0, p_place, false);
+	};
+	hold(Vector2(310, 110));
 	EXPECT_TRUE(is_near(Vector2(60, 0)));
-	EXPECT_EQ(heard(), (Words{"arrived", "arrived"}));
+
+	// The engine presses the mouse for a finger on a touch button, too, and that isn't over any control.
+	TouchScreenButton *fire = add<TouchScreenButton>("Fire");
+	fire->set_position(Vector2(300, 300));
+	fire->set_shape(rectangle(100, 100));
+	hold(Vector2(350, 350));
+	EXPECT_TRUE(is_near(Vector2(60, 0)));
+	click(Vector2(150, 0));
+	hold(Vector2(350, 350));
+	EXPECT_TRUE(is_near(Vector2(150, 0))) << "he was on his way";
+	EXPECT_EQ(heard(), (Words{"arrived", "arrived", "arrived"}));
 }
 
 TEST_F(ClickToMoveTest, AHeroWalksRoundWalls) {

@@ -189,7 +189,7 @@ func _note_click(reaches_scenes: bool) -> void:
 	_last.button = SCMachineBase.native_helper(&"note_click", [_window, reaches_scenes, _last.seen_in])
 	if _last.button == 0 and _last.event.device != EMULATED:
 		# The engine touches the screen for the mouse before it tells of the click.
-		_last.button = _touch_taken_by
+		_note_taken(_last)
 
 
 # They are no part of the interface, and hear of a touch after this script. So they are asked to tell.
@@ -212,7 +212,13 @@ func _note_touch_button() -> void:
 		if is_instance_valid(button) and button.is_pressed():
 			_touch_taken_by = button.get_instance_id()
 	if _touching:
-		_touching.button = _touch_taken_by
+		_note_taken(_touching)
+
+
+func _note_taken(press: Press) -> void:
+	press.button = _touch_taken_by
+	if press.button != 0 and press.event is InputEventMouseButton:
+		SCMachineBase.native_helper(&"note_click_on_touch_button", [press.button])
 
 
 # No repeats, and a stick or trigger only as it passes half way.

@@ -13,8 +13,7 @@ void SCClickToMoveAction::_bind_methods() {
 			 "and clicks work side by side. Pressing a key makes it forget the click. It finds the way around walls "
 			 "where there is a navigation mesh, which Bake makes, above the view when a NavigationRegion is selected. "
 			 "Without one it walks straight. A TextureRect or ColorRect as the room's background takes the clicks on "
-			 "the ground, so set its Mouse Filter to Ignore. On a phone, take a Button for what is tapped beside it: a "
-			 "tap on a TouchScreenButton leads them there, too.");
+			 "the ground, so set its Mouse Filter to Ignore.");
 	setting<&K::button>("The button that is clicked, or held, to walk.");
 	setting<&K::store_in>(
 			"The direction variable Move Character reads, the same one Get Input Vector fills in from the keys.");

@@ -234,7 +234,7 @@ bool follow_button(SCMachineBase *machine, Object *action, int index, Dictionary
 		warn_of_background(machine, action, index);
 		memory.erase(leads());
 	}
-	if (!input_is_held(button)) {
+	if (!input_is_held(button) || is_held_on_touch_button()) {
 		memory.erase(leads());
 	} else if (is_pinched_now()) {
 		memory.erase(leads());
