@@ -94,7 +94,8 @@ struct MousePick final : SCReadingAction {
 		if (!view) {
 			return;
 		}
-		if (!held.is_empty() && !input_is_held(held)) {
+		// A quick tap is over before anybody looks.
+		if (!held.is_empty() && !input_is_held(held) && !input_just_pressed(machine, held)) {
 			forget_from_before(machine->slot(index));
 			return;
 		}
