@@ -14,10 +14,13 @@
 /// The frames in which somebody last asked.
 static Vector2i looked_in(-2, -2);
 
-Vector2 mouse_moved(const Node *asking) {
+static Vector2 ask_how_far(const StringName &question, const Node *asking) {
 	looked_in = frames_now();
-	return asking->is_inside_tree() ? (Vector2)mouse_script.call(SC_NAME("moved"), asking->get_tree()) : Vector2();
+	return asking->is_inside_tree() ? (Vector2)mouse_script.call(question, asking->get_tree()) : Vector2();
 }
+
+Vector2 mouse_moved(const Node *asking) { return ask_how_far(SC_NAME("moved"), asking); }
+Vector2 mouse_looked(const Node *asking) { return ask_how_far(SC_NAME("looked"), asking); }
 
 bool is_looked_around_with_mouse() { return was_just_now(looked_in); }
 

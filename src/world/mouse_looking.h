@@ -8,6 +8,8 @@ using namespace godot;
 /// In pixels since the last frame of the kind that is running, idle or physics. Nothing outside of the tree. A first
 /// question begins to count.
 Vector2 mouse_moved(const Node *asking);
+/// The same without what drags something of the interface, such as a slider.
+Vector2 mouse_looked(const Node *asking);
 /// Whether somebody asks that in each frame, so that the mouse, or a finger, turns the view.
 bool is_looked_around_with_mouse();
 /// The same in clicks of the wheel, away from the player positive.

@@ -117,6 +117,27 @@ static bool takes_wheel(const Window *p_window) {
 	return control;
 }
 
+static bool covers_most_of(const Viewport *p_view, const Control *p_control) {
+	const Rect2 view = p_view->get_visible_rect();
+	const Rect2 place = p_control->get_global_transform_with_canvas().xform(Rect2(Vector2(), p_control->get_size()));
+	const Vector2 covered = place.intersection(view).size;
+	return covered.x * covered.y > view.size.x * view.size.y / 2;
+}
+
+/// Whether a drag that begins under the pointer is the interface's: it scrolls or slides something, or begins on a button or a
+/// panel. What nobody sees or covers most of the view only lies there, such as the root of a HUD or a vignette.
+static bool takes_drag(const Window *p_window) {
+	if (!p_window) {
+		return false;
+	}
+	const Viewport *view = innermost_view(p_window);
+	const Control *control = view->gui_get_hovered_control();
+	while (control && (is_plain(control) || control->get_mouse_filter() != Control::MOUSE_FILTER_STOP)) {
+		control = control_above(control);
+	}
+	return takes_wheel(p_window) || (control && !covers_most_of(view, control));
+}
+
 // ---- What lies over what ----
 
 static bool is_in_front_of(const Control *p_other, Control *p_control) {
@@ -160,13 +181,9 @@ static bool has_buttons(const Control *p_control) {
 
 Control *background_taking_click(const Viewport *p_view) {
 	Control *taker = taker_of_click(p_view->gui_get_hovered_control());
-	if (!taker || taker->get_canvas_layer_node() || has_buttons(taker)) {
-		return nullptr;
-	}
-	const Rect2 view = p_view->get_visible_rect();
-	const Rect2 place = taker->get_global_transform_with_canvas().xform(Rect2(Vector2(), taker->get_size()));
-	const Vector2 covered = place.intersection(view).size;
-	return covered.x * covered.y > view.size.x * view.size.y / 2 ? taker : nullptr;
+	const bool is_background =
+			taker && !taker->get_canvas_layer_node() && !has_buttons(taker) && covers_most_of(p_view, taker);
+	return is_background ? taker : nullptr;
 }
 
 // ---- The last click ----
@@ -232,4 +249,5 @@ SC_NATIVES(pointer_over_ui) {
 	register_native_helper("note_click_on_touch_button", &helper_of<&note_click_on_touch_button>);
 	register_native_helper("is_click_for_others", &helper_of<&is_click_for_others>);
 	register_native_helper("takes_wheel", &helper_of<&takes_wheel>);
+	register_native_helper("takes_drag", &helper_of<&takes_drag>);
 }

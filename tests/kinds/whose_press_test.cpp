@@ -10,12 +10,15 @@
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/button.hpp>
 #include <godot_cpp/classes/camera2d.hpp>
+#include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/color_rect.hpp>
+#include <godot_cpp/classes/h_slider.hpp>
 #include <godot_cpp/classes/input_map.hpp>
 #include <godot_cpp/classes/label.hpp>
 #include <godot_cpp/classes/line_edit.hpp>
 #include <godot_cpp/classes/option_button.hpp>
+#include <godot_cpp/classes/panel.hpp>
 #include <godot_cpp/classes/popup_menu.hpp>
 #include <godot_cpp/classes/popup_panel.hpp>
 #include <godot_cpp/classes/scroll_container.hpp>
@@ -269,6 +272,42 @@ TEST_F(ShownWhosePressTest, ACardIsPickedUpBesideTheButtonsOnIt) {
 	EXPECT_TRUE(picks_up(Vector2(250, 250)));
 	above->reparent(card);
 	EXPECT_TRUE(picks_up(on_it)) << "a part of the card";
+}
+
+TEST_F(ShownWhosePressTest, WhoDragsASliderLooksNowhere) {
+	add<Node3D>("Car");
+	Camera3D *camera = add<Camera3D>("Camera");
+	camera->set_position(Vector3(0, 2, 5));
+	play(Array::make(make("SCOrbitCameraAction", {{"around_path", "/root/Car"}, {"capture_the_mouse", false}})), {},
+			camera);
+	const auto turns_view = [&](bool p_by_mouse) {
+		p_by_mouse ? down(on_it) : finger(0, on_it, true);
+		run(0.1);
+		const float before = camera->get_rotation().y;
+		p_by_mouse ? mouse_to(root, beside_it) : finger_to(0, beside_it);
+		run(0.1);
+		p_by_mouse ? up() : finger(0, beside_it, false);
+		return !Math::is_equal_approx(camera->get_rotation().y, before);
+	};
+	const std::pair<Control *, bool> cases[] = {{add<Control>("Hud"), true}, {add<ColorRect>("Vignette"), true},
+			{shown<HSlider>("Hue"), false}, {shown<Panel>("Settings"), false}};
+	for (const auto &[control, looks] : cases) {
+		control->hide();
+		if (looks) {
+			control->set_size(root->get_visible_rect().size);
+		}
+	}
+	for (const auto &[control, looks] : cases) {
+		control->show();
+		for (const bool by_mouse : {false, true}) {
+			EXPECT_EQ(turns_view(by_mouse), looks) << control->get_class().utf8().get_data() << by_mouse;
+		}
+		control->hide();
+	}
+	cases[3].first->show();
+	Input::get_singleton()->set_mouse_mode(Input::MOUSE_MODE_CAPTURED);
+	EXPECT_TRUE(turns_view(true)) << "the mouse points at nothing";
+	Input::get_singleton()->set_mouse_mode(Input::MOUSE_MODE_VISIBLE);
 }
 
 // ---- Two who hear the same press ----

@@ -18,14 +18,21 @@ static var _lookers := 0
 
 var _moved_this_frame := Vector2.ZERO
 var _moved_this_physics := Vector2.ZERO
+var _looked_this_frame := Vector2.ZERO
+var _looked_this_physics := Vector2.ZERO
 var _wheel_this_frame := 0.0
 var _wheel_this_physics := 0.0
 
 # What came since the last frame of either kind.
 var _moved_since_frame := Vector2.ZERO
 var _moved_since_physics := Vector2.ZERO
+var _looked_since_frame := Vector2.ZERO
+var _looked_since_physics := Vector2.ZERO
 var _wheel_since_frame := 0.0
 var _wheel_since_physics := 0.0
+
+# Whether the button that went down last drags something of the interface, such as a slider, for as long as it is held.
+var _drags_control := false
 
 # The engine tells of each gesture twice.
 var _last_gesture: InputEventGesture
@@ -40,6 +47,12 @@ static var _touch: Script
 static func moved(tree: SceneTree) -> Vector2:
 	var watcher := _watcher(tree)
 	return watcher._moved_this_physics if Engine.is_in_physics_frame() else watcher._moved_this_frame
+
+
+# How far of that the player looks around.
+static func looked(tree: SceneTree) -> Vector2:
+	var watcher := _watcher(tree)
+	return watcher._looked_this_physics if Engine.is_in_physics_frame() else watcher._looked_this_frame
 
 
 # In clicks, up or away from the player positive.
@@ -60,15 +73,19 @@ static func _watcher(tree: SceneTree) -> Node:
 
 func _begin_frame() -> void:
 	_moved_this_frame = _moved_since_frame
+	_looked_this_frame = _looked_since_frame
 	_wheel_this_frame = _wheel_since_frame
 	_moved_since_frame = Vector2.ZERO
+	_looked_since_frame = Vector2.ZERO
 	_wheel_since_frame = 0.0
 
 
 func _begin_physics() -> void:
 	_moved_this_physics = _moved_since_physics
+	_looked_this_physics = _looked_since_physics
 	_wheel_this_physics = _wheel_since_physics
 	_moved_since_physics = Vector2.ZERO
+	_looked_since_physics = Vector2.ZERO
 	_wheel_since_physics = 0.0
 
 
@@ -79,6 +96,9 @@ func _hear(event: InputEvent) -> void:
 		if _looks_around(event):
 			_moved_since_frame += event.relative
 			_moved_since_physics += event.relative
+			if not _is_drag(event):
+				_looked_since_frame += event.relative
+				_looked_since_physics += event.relative
 	elif event is InputEventKey:
 		_let_go_on_escape(event)
 	elif event is InputEventGesture:
@@ -86,9 +106,12 @@ func _hear(event: InputEvent) -> void:
 			return
 		_last_gesture = event
 		_turn_wheel(event)
-	elif event is InputEventMouseButton and not is_inside_tree():
-		# The root is still busy, and the scenes' events don't come by here yet.
-		_input(event)
+	elif event is InputEventMouseButton:
+		if event.pressed and not event.button_index in WHEEL:
+			_drags_control = _is_in_inner_window(event)
+		if not is_inside_tree():
+			# The root is still busy, and the scenes' events don't come by here yet.
+			_input(event)
 
 
 # The engine moves the mouse for the first finger alone, also while that steers a stick and another one is to look around. So
@@ -100,6 +123,17 @@ static func _looks_around(event: InputEvent) -> bool:
 	return not is_finger and not _touch_script().is_listening()
 
 
+# Whether a movement drags something of the interface. Beside the finger that does, another one can look around.
+func _is_drag(event: InputEvent) -> bool:
+	if event is InputEventScreenDrag:
+		return _touch_script().drags_control(event.index)
+	return is_control_dragged()
+
+
+static func is_control_dragged() -> bool:
+	return is_instance_valid(_known) and _known._drags_control and Input.get_mouse_button_mask() != 0
+
+
 static func _touch_script() -> Script:
 	if not _touch:
 		_touch = load("res://addons/tallowmere/runtime/tallowmere_touch.gd")
@@ -108,9 +142,24 @@ static func _touch_script() -> Script:
 
 # What scrolls under the pointer gets the wheel. A list that is at its end lets it through to the game, so it is asked here.
 func _input(event: InputEvent) -> void:
-	if event is InputEventMouseButton and event.button_index in WHEEL:
-		if not SCMachineBase.native_helper(&"takes_wheel", [get_tree().root if is_inside_tree() else null]):
+	if not event is InputEventMouseButton:
+		return
+	var window := get_tree().root if is_inside_tree() else null
+	if event.button_index in WHEEL:
+		if not SCMachineBase.native_helper(&"takes_wheel", [window]):
 			_turn_wheel(event)
+	elif event.pressed:
+		# A mouse that is held for looking around points at nothing. A finger does.
+		var points: bool = event.device == Presses.EMULATED or Input.mouse_mode != Input.MOUSE_MODE_CAPTURED
+		_drags_control = points and SCMachineBase.native_helper(&"takes_drag", [window])
+
+
+# The scenes don't hear of what happens in a list that drops down or in a dialogue.
+func _is_in_inner_window(event: InputEventMouseButton) -> bool:
+	var root := (Engine.get_main_loop() as SceneTree).root
+	var place := root.get_final_transform().affine_inverse() * event.position
+	return root.get_embedded_subwindows().any(
+			func(window: Window) -> bool: return Rect2(window.position, window.size).has_point(place))
 
 
 func _turn_wheel(event: InputEvent) -> void:

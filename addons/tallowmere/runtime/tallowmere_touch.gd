@@ -60,6 +60,11 @@ static func looks_around(finger: int) -> bool:
 	return is_listening() and _known._finger_that_looks() == finger
 
 
+# Whether it drags something of the interface, such as a slider.
+static func drags_control(finger: int) -> bool:
+	return _known._down.get(finger, {}).has("drags_control")
+
+
 static func lifted(tree: SceneTree) -> Array:
 	var watcher := _watcher(tree)
 	return watcher._lifted_this_physics if Engine.is_in_physics_frame() else watcher._lifted_this_frame
@@ -144,9 +149,12 @@ func _hear(event: InputEvent) -> void:
 func _touch(finger: int, event: InputEvent) -> void:
 	if event.is_pressed():
 		_put_down(finger, _place_of(event))
-		_down[finger].press = Presses.last()
-		_down[finger].pressed = Inputs.pressed_by(_down[finger].press.event)
-		_come_down.append(_down[finger])
+		var record: Dictionary = _down[finger]
+		record.press = Presses.last()
+		record.pressed = Inputs.pressed_by(record.press.event)
+		if record.press.event.device == Presses.EMULATED and Mouse.is_control_dragged():
+			record.drags_control = true
+		_come_down.append(record)
 	elif _down.has(finger):
 		_move(finger, event)
 		var record: Dictionary = _down[finger]
@@ -195,18 +203,20 @@ func _move(finger: int, event: InputEvent) -> void:
 
 # -1 for none. One on a button can slide off it and turn the view, unless another finger is there for that.
 func _finger_that_looks() -> int:
-	var has_pinched := func(record: Dictionary) -> bool: return record.has("has_pinched")
-	var is_pinched: bool = _down.size() > 1 and _down.values().filter(has_pinched).size() > 1
 	var on_button := -1
 	for finger: int in _down:
 		var record: Dictionary = _down[finger]
-		if finger == MOUSE_FINGER or record.has("only_steers") or (is_pinched and record.has("has_pinched")):
+		if finger == MOUSE_FINGER or record.has("only_steers") or (record.has("has_pinched") and _are_two_pinching()):
 			continue
-		if record.press == null or record.press.button == 0:
+		if record.press == null or (record.press.button == 0 and not record.has("drags_control")):
 			return finger
 		if on_button < 0:
 			on_button = finger
 	return on_button
+
+
+func _are_two_pinching() -> bool:
+	return _down.values().filter(func(record: Dictionary) -> bool: return record.has("has_pinched")).size() > 1
 
 
 func _lift(finger: int, record: Dictionary) -> void:

@@ -35,7 +35,7 @@ struct MouseLook final : SCNativeAction {
 			stop_interpolating(machine_node_at(machine, head_path));
 		}
 		// From now on its movements count.
-		(void)mouse_moved(machine);
+		(void)mouse_looked(machine);
 		machine->finish(index);
 	}
 
@@ -71,7 +71,7 @@ private:
 		const double stick_speed = finite_or_zero(SC_SETTING(action, stick_speed));
 		Vector2 turn;
 		if (!SC_SETTING(action, capture_the_mouse) || !is_mouse_taken_back()) {
-			turn = mouse_moved(machine) * (float)finite_or_zero(SC_SETTING(action, sensitivity));
+			turn = mouse_looked(machine) * (float)finite_or_zero(SC_SETTING(action, sensitivity));
 		}
 		if (stick_speed > 0) {
 			turn += right_stick_turn(stick_speed * delta);

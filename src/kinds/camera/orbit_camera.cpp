@@ -8,7 +8,8 @@ void SCOrbitCameraAction::_bind_methods() {
 			 "Put it on the Camera3D, set Around to the player, and give the player Move Character with Space set to "
 			 "Camera. Pushing forward then walks away from the camera, whichever way it is looking. It carries on for "
 			 "as long as the state is active, and does not hold the state up. It starts from wherever the camera "
-			 "already sits, so place the camera where the view should begin.");
+			 "already sits, so place the camera where the view should begin. A drag that begins on a button, a slider "
+			 "or a panel does not turn it.");
 	const SCHint elevation = range("0,89,0.1,suffix:°,hide_slider");
 	setting<&K::camera_path>("The camera. Leave empty for Self, the node this Machine works on.");
 	setting<&K::around_path>(

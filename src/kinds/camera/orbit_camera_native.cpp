@@ -104,7 +104,7 @@ struct OrbitCamera final : SCNativeAction {
 			hold_mouse(machine, index);
 		}
 		// From now on its movements count.
-		(void)mouse_moved(machine);
+		(void)mouse_looked(machine);
 		// The first picture of a scene already shows whom it circles. As he may still be brought to his place in this
 		// frame, the first tick puts it there once more.
 		if (is_new_here && is_placed(camera) && is_placed(orbited)) {
@@ -132,7 +132,7 @@ struct OrbitCamera final : SCNativeAction {
 		}
 		Dictionary memory = machine->slot(index);
 		if (!leads(machine, index, camera, memory)) {
-			(void)mouse_moved(machine);
+			(void)mouse_looked(machine);
 			return;
 		}
 		draw_as_smoothly(camera, orbited);
@@ -227,7 +227,7 @@ private:
 		Vector2 degrees;
 		if ((only_while_held.is_empty() || input_is_held(only_while_held)) &&
 				!(SC_SETTING(action, capture_the_mouse) && is_mouse_taken_back())) {
-			degrees = mouse_moved(machine) * (float)finite_or_zero(SC_SETTING(action, sensitivity));
+			degrees = mouse_looked(machine) * (float)finite_or_zero(SC_SETTING(action, sensitivity));
 		}
 		if (stick_speed > 0) {
 			degrees += right_stick_turn(stick_speed * delta);
