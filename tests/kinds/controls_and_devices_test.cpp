@@ -354,6 +354,15 @@ TEST_F(ShownControlsAndDevicesTest, AKeyIsWhatItSaysOnThePlayersKeyboard) {
 	EXPECT_EQ(jump_key(), "Z");
 }
 
+TEST_F(ControlsAndDevicesTest, AKeyIsLetGoWhileAScriptLoadsTheControlsAnew) {
+	EXPECT_FALSE(input_is_held("Key: Q"));
+	key(KEY_Q, true);
+	EXPECT_TRUE(input_is_held("Key: Q"));
+	InputMap::get_singleton()->load_from_project_settings();
+	key(KEY_Q, false);
+	EXPECT_FALSE(input_is_held("Key: Q"));
+}
+
 TEST_F(ControlsAndDevicesTest, AControlThatAScriptMakesLaterIsOnTheChosenKey) {
 	ProjectSettings::get_singleton()->set_setting("input/duck", project_control(KEY_C));
 	InputMap *map = InputMap::get_singleton();

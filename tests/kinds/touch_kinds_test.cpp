@@ -41,8 +41,6 @@ protected:
 		return made;
 	}
 };
-/// What other files' tests have done with the mouse button would be remembered here.
-class FreshTouchKindsTest : public TouchKindsTest {};
 
 TEST_F(TouchKindsTest, TheirLines) {
 	expect_summaries({{COUNT, {}, "fingers = the number of fingers on the screen"},
@@ -584,7 +582,7 @@ TEST_F(TouchKindsTest, AThumbThatSteersMakesNoGestures) {
 	}
 }
 
-TEST_F(FreshTouchKindsTest, AThumbThatSteersIsNoShot) {
+TEST_F(TouchKindsTest, AThumbThatSteersIsNoShot) {
 	const auto on_mouse = [](int p_when, const char *p_event) {
 		return make("SCEventOnInputAction",
 				{{"input_action", "Mouse: Left Button"}, {"when", p_when}, {"event_name", p_event}});

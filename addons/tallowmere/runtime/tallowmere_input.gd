@@ -68,6 +68,9 @@ static func action_for(name: StringName) -> StringName:
 		return &""
 	var action := StringName("tallowmere " + name)
 	InputMap.add_action(action, parts.map(_dead_zone_of).max())
+	# What was let go while the engine didn't know the action would count as held for good.
+	if Input.is_action_pressed(action):
+		Input.action_release(action)
 	for part in parts:
 		if not Names.is_known(part):
 			tell_of_unknown(part)

@@ -18,7 +18,8 @@ const ALL_LAYERS := 0xFFFFFFFF
 static var _known: Node
 
 var _window: Window
-# finger -> where, start, since, travel, the press, and the actions that it pressed. Whoever writes more into it finds that again until the finger lifts.
+# finger -> where, start, since, travel, the press, and the actions that it pressed. Whoever writes more into it finds that
+# again until the finger lifts.
 var _down := {}
 var _last_since := 0.0
 # The records of those that came down since the last frame.
