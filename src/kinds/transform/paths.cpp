@@ -36,8 +36,9 @@ void SCFollowPathAction::_bind_methods() {
 			"a ghost on its round, a camera flying through a level. Works in 2D and in 3D. Going Once, the state "
 			"finishes at the end of the path. Going round or back and forth, it carries on for as long as the state "
 			"runs. Whenever its state begins, it begins at the start of the path. For a train that waits on the way, "
-			"read Speed from a variable, and set that to 0 meanwhile. One that comes back takes Ping Pong: a second "
-			"state, with a speed below zero, would begin at the start, too.");
+			"read Speed from a variable, and set that to 0 meanwhile. One that comes back takes Ping Pong or, in a "
+			"state of its own, a second path that is drawn the other way: with a speed below zero, it would begin at "
+			"the start, too, and never end.");
 	setting<&K::node_path>("What moves. Leave empty for Self, the node this Machine works on.");
 	setting<&K::path_path>("The Path2D or Path3D to follow.");
 	setting<&K::speed>(
