@@ -12,6 +12,7 @@
 #include "machine/hold.h"
 #include "sc_machine_base.h"
 #include "sc_native_actions.h"
+#include "world/changed_parents.h"
 #include "world/drawn.h"
 #include "world/focus_owner.h"
 #include "world/frames_since.h"
@@ -61,7 +62,10 @@ static void on_idle_frame() {
 	give_focus_back_when_free();
 }
 
-static void on_physics_frame() { advance_clocks(true); }
+static void on_physics_frame() {
+	tell_who_has_left();
+	advance_clocks(true);
+}
 
 static void on_tree_changed() {
 	SCCountedTree::changes++;

@@ -8,8 +8,8 @@
 #include "common/twins.h"
 #include "machine/first_places.h"
 #include "sc_machine.h"
+#include "world/changed_parents.h"
 #include "world/in_the_game.h"
-#include "world/known_touches.h"
 #include "world/origins.h"
 
 #include <godot_cpp/classes/collision_object2d.hpp>

@@ -8,6 +8,7 @@
 #include "common/unloading.h"
 #include "sc_machine_base.h"
 #include "sc_native_actions.h"
+#include "world/changed_parents.h"
 
 #include <godot_cpp/classes/engine.hpp>
 
@@ -90,7 +91,8 @@ bool is_news(const Object *machine, const Object *source, const StringName &sign
 	if (!source || !(comes || goes)) {
 		return true;
 	}
-	if (const Node *moved = node_of(SCChangingParent::node); moved && is_at_or_under(live_node(who), moved)) {
+	const Node *telling = Object::cast_to<Node>(source);
+	if (Node *told_of = live_node(who); told_of && telling && is_told_of_new_parent(telling, told_of, goes)) {
 		return false;
 	}
 	if (goes) {

@@ -2,28 +2,11 @@
 // enters. Machines that go on there have heard of that, and it is no news to them. Others hear who is there.
 #pragma once
 
-#include "common/ids.h"
-
 #include <godot_cpp/variant/string_name.hpp>
-
-#include <utility>
 
 using namespace godot;
 
 class SCMachineBase;
-
-/// Lives while a node gets another parent. The engine takes it out of the tree and back, and tells all areas around it that it
-/// has left them and has come again.
-class SCChangingParent {
-	const uint64_t before;
-
-public:
-	static inline uint64_t node = 0;
-	explicit SCChangingParent(const Node *p_moved) : before(std::exchange(node, id_of(p_moved))) {}
-	~SCChangingParent() { node = before; }
-	SCChangingParent(const SCChangingParent &) = delete;
-	void operator=(const SCChangingParent &) = delete;
-};
 
 /// Asked about each signal that a machine hears: false for one that tells it once more who is there, or tells of
 /// somebody who only gets another parent.

@@ -2,6 +2,7 @@
 #include "bodies_stage.h"
 #include "kind_stage.h"
 
+#include "common/ids.h"
 #include "common/nodes.h"
 
 #include <godot_cpp/classes/area2d.hpp>
@@ -14,6 +15,8 @@
 #include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
 #include <godot_cpp/classes/tile_map_layer.hpp>
+
+#include <functional>
 
 using namespace stage;
 
@@ -249,6 +252,57 @@ TEST_F(MovedAndSwitchedTest, AFerryTakesAlongWhoStepsOnItUntilTheyLeave) {
 	}
 	EXPECT_EQ(touches, each_once);
 	memdelete(machine);
+}
+
+TEST_F(MovedAndSwitchedTest, AWoodHearsOnlyWhoReallyLeavesIt) {
+	Node2D *far_off = add<Node2D>("Far Off");
+	far_off->set_position(Vector2(500, 0));
+	const auto nothing = [](Node *) {};
+	const auto frees = [](Node *p_hero) { memdelete(p_hero); };
+	const auto walks_off = [](Node *p_hero) { Object::cast_to<Node2D>(p_hero)->set_position(Vector2(200, 0)); };
+	struct Case {
+		const char *what;
+		bool keeps_place;
+		std::function<void(Node *)> at_once, a_step_later;
+		bool leaves;
+	};
+	const Case cases[] = {
+			{"he gets on a horse", true, nothing, nothing, false},
+			{"he is put far off", false, nothing, nothing, true},
+			{"he is freed at once", true, frees, nothing, true},
+			{"he is freed a step later", true, nothing, frees, true},
+			{"he walks off a step later", true, nothing, walks_off, true},
+	};
+	for (const auto &[what, keeps_place, at_once, a_step_later, leaves] : cases) {
+		for (const bool wood_moves : {false, true}) {
+			Area2D *wood = solid<Area2D>("Wood", Vector2(), rectangle(100, 100));
+			Node2D *hero = solid<CharacterBody2D>("Hero", Vector2(200, 0), circle(5));
+			play_states(Array::make(state("Quiet", Array(),
+								Array::make(transition("body_entered", "Quiet"), transition("body_exited", "Quiet")))),
+					{}, wood);
+			Node *on_wood = machine;
+			run(0.1);
+			hero->set_position(Vector2());
+			run(0.1);
+			EXPECT_EQ(heard_by(on_wood).size(), 1u) << what;
+			act("SCReparentAction", wood_moves ? (Node *)wood : hero,
+					{{"new_parent_path", far_off->get_path()}, {"keep_global_transform", keeps_place}});
+			const uint64_t id = hero->get_instance_id();
+			at_once(hero);
+			physics();
+			if (Node *still_there = node_of(id)) {
+				a_step_later(still_there);
+			}
+			run(0.1);
+			const Words told = heard_by(on_wood);
+			EXPECT_EQ(told.size(), leaves ? 1u : 0u) << what << wood_moves;
+			EXPECT_TRUE(!leaves || (!told.empty() && told[0].starts_with("body_exited"))) << what << wood_moves;
+			if (Node *still_there = node_of(id)) {
+				memdelete(still_there);
+			}
+			memdelete(wood);
+		}
+	}
 }
 
 TEST_F(MovedAndSwitchedTest, ReparentWorksWhileTheSceneStarts) {
