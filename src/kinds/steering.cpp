@@ -506,17 +506,35 @@ bool leans_on(Node *body, const Node *thing) {
 	return leans;
 }
 
+/// Whether the higher one stands on a roof over the other's head.
+template <typename D, typename Box>
+static bool has_floor_between(auto *one, const Box &own, auto *other, const Box &its) {
+	const bool is_below = (its.get_center() - own.get_center()).dot(other->get_up_direction()) > 0;
+	const Box &low = is_below ? own : its, &high = is_below ? its : own;
+	typename D::Vector at_his_feet = low.get_center();
+	at_his_feet.y = std::clamp(at_his_feet.y, high.position.y, high.get_end().y);
+	const auto ray =
+			D::RayQuery::create(low.get_center(), at_his_feet, one->get_collision_mask(), itself(one) + itself(other));
+	return !space_around(one)->intersect_ray(ray).is_empty();
+}
+
 bool is_on_another_floor(Node *body, Node *other, double reach) {
 	bool is_apart = false;
-	const auto compare = [&](auto *here, auto *there, auto own, auto its) {
-		is_apart = here && box_of_shapes(here, own) && box_of_shapes(there, its) &&
-				std::max(its.position.y - own.get_end().y, own.position.y - its.get_end().y) >= reach / 2;
+	const auto compare = [&]<typename D, typename Box>(D, Box own, auto *here, auto *there) {
+		Box its;
+		if (!here || !box_of_shapes(here, own) || !box_of_shapes(there, its)) {
+			return;
+		}
+		const float gap = std::max(its.position.y - own.get_end().y, own.position.y - its.get_end().y);
+		// Further than an arm's length, an archer shoots past the edge of a roof.
+		const float arm = 2 * half_a_metre(its.position);
+		is_apart = gap >= reach / 2 || (gap > 0 && gap < arm && has_floor_between<D>(here, own, there, its));
 	};
 	// Who walks to a bell or onto a lift is there, below the one and above the other.
 	if (auto *flat = Object::cast_to<CharacterBody2D>(other)) {
-		compare(Object::cast_to<CollisionObject2D>(body), flat, Rect2(), Rect2());
+		compare(SCFlat(), Rect2(), Object::cast_to<CollisionObject2D>(body), flat);
 	} else if (auto *deep = Object::cast_to<CharacterBody3D>(other)) {
-		compare(Object::cast_to<CollisionObject3D>(body), deep, AABB(), AABB());
+		compare(SCDeep(), AABB(), Object::cast_to<CollisionObject3D>(body), deep);
 	}
 	return is_apart;
 }
