@@ -218,15 +218,6 @@ String words_for_vain_wait(const SCMachineState *p_state, const SCMachineState *
 	return is_awaited ? words_for_no_finish(p_state) : String();
 }
 
-static const SCMachineState *state_around(const Array &p_all_states, const SCMachineState *p_state) {
-	for (const SCMachineState *around : live_in<SCMachineState>(p_all_states)) {
-		if (holds(inner_states_of(around), p_state)) {
-			return around;
-		}
-	}
-	return nullptr;
-}
-
 bool are_active_together(const Array &p_all_states, const SCMachineState *p_a, const SCMachineState *p_b) {
 	if (p_a->contains(p_b) || p_b->contains(p_a)) {
 		return true;
@@ -368,7 +359,12 @@ PackedStringArray faults_in(const Array &p_all_states, const SCMachineState *p_f
 		}
 	}
 	std::map<StringName, std::vector<const SCMachineState *>> called;
+	std::map<const SCMachineState *, const SCMachineState *> around;
 	for (const SCMachineState *state : live_in<SCMachineState>(p_all_states)) {
+		const Array inner_states = inner_states_of(state);
+		for (const SCMachineState *inner : live_in<SCMachineState>(inner_states)) {
+			around.emplace(inner, state);
+		}
 		called[state->state_name].push_back(state);
 		if (called[state->state_name].size() == 2) {
 			faults.push_back(vformat("Several states are called %s, and transitions lead to the first of them. Give "
@@ -413,7 +409,7 @@ PackedStringArray faults_in(const Array &p_all_states, const SCMachineState *p_f
 						title_of(action)));
 			}
 		}
-		if (const String words = words_for_vain_wait(state, state_around(p_all_states, state)); !words.is_empty()) {
+		if (const String words = words_for_vain_wait(state, around[state]); !words.is_empty()) {
 			faults.push_back(words);
 		}
 	}

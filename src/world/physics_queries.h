@@ -153,6 +153,7 @@ void let_notice(Node *node, const StringName &group);
 /// in the air or outside of the tree, and for any other node.
 /// A body that goes further than that before it is asked again says so.
 bool floor_ends_toward(Object *body, const Variant &place, double step = 0);
-/// The same for who jumps down a ledge, though he can't get back: so many times his own height, and a step. Who runs for his
-/// life, or after somebody, jumps down twice that.
-bool is_cliff_toward(Object *body, const Variant &place, double step = 0, float heights = 2);
+/// Down so many times his own height, and a step, jumps who runs for his life or after somebody.
+inline constexpr float DEEPEST_LEDGE = 2;
+/// The same for who jumps down a ledge of that many heights, though he can't get back.
+bool is_cliff_toward(Object *body, const Variant &place, double step = 0, float heights = DEEPEST_LEDGE);

@@ -23,8 +23,7 @@ void SCAlertAlliesAction::_bind_methods() {
 	setting<&K::give_them_the_target>(
 			"Hand them the target directly, so their own Perception node knows who without having to see them first. "
 			"With it, an alerted ally starts chasing straight away. Where there is no target, as when somebody has "
-			"only "
-			"heard a bottle, an ally loses it at once, and Search Last Known goes to where that was.");
+			"only heard a bottle, an ally loses it at once, and Search Last Known goes to where that was.");
 	setting<&K::store_count_in>(
 			"Store how many were told (friends with a Machine or a Perception node to hear it), so the template can do "
 			"something different when nobody answered.");

@@ -53,10 +53,10 @@ bool drive_along(
 	}
 	const V rest = now - way * now.dot(way);
 	const auto leads_over_cliff = [&](const V &wanted) {
-		constexpr float AFTER_HIM = 2, AT_HIS_POST = 0.5f;
+		constexpr float AT_HIS_POST = 0.5f;
 		return stride.falls &&
 				is_cliff_toward(body, body->get_global_position() + wanted, wanted.length() * stride.delta,
-						comes_near ? AFTER_HIM : AT_HIS_POST);
+						comes_near ? DEEPEST_LEDGE : AT_HIS_POST);
 	};
 	now = rest + way * (float)speed;
 	const bool is_held = leads_over_cliff(now);

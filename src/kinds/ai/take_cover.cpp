@@ -10,8 +10,8 @@ void SCTakeCoverAction::_bind_methods() {
 			"Get behind something. It looks at the places you have marked as cover, picks the best one (near enough to "
 			"reach, and with the thing it is hiding from actually out of sight from there) and goes to it. Several "
 			"characters take a place each, as long as there are enough. Marking cover takes no new node. Put any node "
-			"where you want cover to be (an empty Node3D or Node2D beside a "
-			"crate or a wall), put them all in one group, and name that in Cover Group.");
+			"where you want cover to be (an empty Node3D or Node2D beside a crate or a wall), put them all in one "
+			"group, and name that in Cover Group.");
 	setting<&K::body_path>("The character taking cover. Leave empty for Self, the node this Machine works on.");
 	setting<&K::target_variable>("Hide from whatever is in this variable instead of what the Perception node found.");
 	setting<&K::cover_group>("The group of the places it can hide behind." SC_JOIN_GROUP);
