@@ -19,7 +19,8 @@ void SCEventOnInputAction::_bind_methods() {
 							  {"PRESSED", "Pressed"}, {"DOUBLE_TAPPED", "Double Tapped"}, {"HELD_FOR", "Held For"}}),
 			"When to send the event.");
 	setting<&K::seconds>(SC::seconds(),
-			"For Double Tapped, the most time between the two presses. For Held For, how long it must be held.")
+			"For Double Tapped, the most time between the two presses, whatever else is pressed in between. If right, "
+			"left, right isn't to count, take Input Combo with right twice. For Held For, how long it must be held.")
 			.shown_for<&K::when>({DOUBLE_TAPPED, HELD_FOR});
 	setting<&K::only_while_inside>(
 			"An area the player must stand inside for the press to count, as for a door that opens only from beside "
@@ -102,7 +103,10 @@ void SCGetInputVectorAction::_bind_methods() {
 	setting<&K::right_action>("Going right.");
 	setting<&K::up_action>("Going forward, or up in a 2D game.");
 	setting<&K::down_action>("Going back, or down in a 2D game.");
-	setting<&K::store_in>("The variable the direction goes into, as a flat direction from -1 to 1 each way.");
+	setting<&K::store_in>(
+			"The variable the direction goes into, as a flat direction from -1 to 1 each way. It keeps the last one "
+			"when the state is left, so with Move Character in the state around, the player walks on, until Set "
+			"Variable puts (0, 0) into it.");
 	setting<&K::store_strength_in>("Also store the direction's length, 0 when nothing is held. Empty stores nothing.");
 	setting<&K::keep_last_direction>(
 			"Keep the last direction held when nothing is held any more, for aiming with a stick. Let go, and the aim "

@@ -29,7 +29,8 @@ void SCMoveCharacterAction::_bind_methods() {
 			"the velocity itself.")
 			.shown_if(&K::has_direction);
 	setting<&K::direction_variable>(
-			"Read the direction from this variable instead, normally the one a Get Input Vector fills in.")
+			"Read the direction from this variable instead, normally the one a Get Input Vector fills in. In a state "
+			"inside that has none, the character walks on as before, until Set Variable puts (0, 0) into it.")
 			.shown_if(&K::has_direction);
 	setting<&K::space>(
 			choices<K::Space>({{"GLOBAL", "Global"}, {"LOCAL", "Local"}, {"CAMERA", "Camera"}, {"SIDE_ON", "Side On"}}),
