@@ -219,3 +219,20 @@ TEST_F(MachineEventsTest, TheLogTellsStatesAndEvents) {
 			(Log{"[Machine] Door: event body_entered", "[Machine] Door: body_entered carries Floor",
 					"[Machine] Door: nothing leads on from Ajar with body_entered"}));
 }
+
+TEST_F(MachineEventsTest, TheLogTellsWhoRunsOnAsHeLeadsWhatRunsBesideHim) {
+	const auto beside = [](const Ref<Resource> &p_first, const char *p_second) {
+		return make("SCMachineParallelState", {{"states", Array::make(p_first, state(p_second, Array()))}});
+	};
+	const Ref<Resource> shoot =
+			state("Shoot", Array(), Array::make(transition("shot", "Idle"), transition("rest", "Ready")));
+	const Array both = Array::make(beside(state("Jump", Array()), "Idle"), beside(shoot, "Ready"));
+	play_states(Array::make(with(state("Alive", Array()), "parallel_states", both)), {}, add("Hero"));
+	machine->set("debug_log", true);
+	machine->call("send_event", "shot");
+	machine->call("send_event", "rest");
+	EXPECT_EQ(printed,
+			(Log{"[Machine] Hero: event shot", "[Machine] Hero: Jump -> Idle",
+					"[Machine] Hero: Shoot runs on, as Idle is in another parallel state", "[Machine] Hero: event rest",
+					"[Machine] Hero: Shoot -> Ready"}));
+}

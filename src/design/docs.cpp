@@ -187,7 +187,8 @@ static constexpr SCDoc core_docs[] = {
 		{"SCMachineParallelState", "start_state",
 				"The state this parallel state starts in. Empty uses the first in the list."},
 		{"SCMachineParallelState", "states",
-				"The states in this parallel state. They are separate from the other parallel states' states."},
+				"The states in this parallel state. They are separate from the other parallel states' states. A "
+				"transition to one of those ends what runs over there, and the state that it comes from runs on."},
 		{"SCMachineTransition", "",
 				"How a state is left. A named event arrives and the machine goes to the state named here. A question "
 				"about the world, such as a distance or a timer, is asked by a Check action in the state, which sends "

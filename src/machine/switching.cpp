@@ -456,8 +456,12 @@ void SCMachineBase::follow_transition(SCRun *p_run, SCMachineState *p_target, co
 	SCRun *own = p_run->is_alive() ? p_run : runs.find_state(p_run->state.ptr());
 	if (own && own->state.ptr() == p_target) {
 		move.restart(own, p_way_here);
-	} else {
-		move.switch_to(p_target, p_way_here);
+		return;
+	}
+	move.switch_to(p_target, p_way_here);
+	if (debug_log && p_run->is_alive() && !p_run->state->contains(p_target)) {
+		UtilityFunctions::print(vformat(
+				"[Machine] %s: %s runs on, as %s is in another parallel state", owner_name(), p_run->state, p_target));
 	}
 }
 
