@@ -160,6 +160,38 @@ TEST_F(MachineMovingTest, WhereNobodyFallsNothingIsAFloor) {
 	EXPECT_LT(stands->get_position().length(), 1) << "nobody takes him along";
 }
 
+/// Who doesn't fall himself goes along on what moves below him only where the game is seen from the side.
+TEST_F(MachineMovingTest, ARatInACellarGivesTheHouseNoFloor) {
+	const struct {
+		const char *what;
+		float rat_below;
+		Vector2 velocity;
+		bool is_carried;
+	} cases[] = {
+			{"in a house, at a cart", 1000, Vector2(0, 50), false},
+			{"flies where others fall, and lands", 300, Vector2(0, 50), true},
+			{"walks to and fro on a lift, far above", 1000, Vector2(), true},
+	};
+	for (const auto &each : cases) {
+		SCOPED_TRACE(each.what);
+		tree->set_current_scene(add("Scene"));
+		AnimatableBody2D *cart = solid<AnimatableBody2D>("Cart", Vector2(0, 20), rectangle(100, 20));
+		CharacterBody2D *hero = solid<CharacterBody2D>("Hero", Vector2(), rectangle(20, 20));
+		CharacterBody2D *rat = solid<CharacterBody2D>("Rat", Vector2(0, each.rat_below), rectangle(20, 20));
+		for (int frame = 0; frame < 80; frame++) {
+			physics();
+			m->move_character(rat, true, 900, FRAME);
+			hero->set_velocity(frame < 20 ? each.velocity : Vector2());
+			m->move_character(hero, false, 0, FRAME);
+			cart->set_position(Vector2((float)std::max(0, frame - 20), 20));
+		}
+		EXPECT_NEAR(hero->get_position().x, each.is_carried ? 58 : 0, 3);
+		memdelete(cart);
+		memdelete(hero);
+		memdelete(rat);
+	}
+}
+
 TEST_F(MachineMovingTest, WhoLeavesACellarIsSeenFromAboveAgain) {
 	CharacterBody2D *hero = solid<CharacterBody2D>("Hero", Vector2(), circle(10));
 	const auto is_seen_from_the_side = [&](const Vector2 &p_place, bool p_falls) {

@@ -255,7 +255,7 @@ void note_view(CharacterBody2D *p_body, const Moved &p_moved, bool p_falls) {
 		note_floor(p_body);
 	} else if (p_moved.place && p_moved.place->distance_to(p_body->get_global_position()) > A_STEP) {
 		note_seen_from_the_side(p_body, false);
-		note_floor(p_body, false);
+		forget_floors();
 	}
 }
 

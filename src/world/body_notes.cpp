@@ -15,6 +15,7 @@
 
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/core/object.hpp>
 
@@ -118,8 +119,10 @@ void note_seen_from_the_side(Node *p_node, bool p_is_seen) {
 	}
 }
 
+namespace {
+
 /// Looked up once in a frame for all bodies. A tree without one is a scene itself.
-static uint64_t running_scene(const Node *p_body) {
+uint64_t running_scene(const Node *p_body) {
 	static uint64_t looked_in = UINT64_MAX, found = 0;
 	const uint64_t frame = Engine::get_singleton()->get_physics_frames();
 	if (std::exchange(looked_in, frame) != frame) {
@@ -130,16 +133,42 @@ static uint64_t running_scene(const Node *p_body) {
 	return found;
 }
 
-/// The last scene in which somebody needed a floor.
-static uint64_t scene_with_floor = 0;
+/// The last scene in which somebody needed a floor, and where in it.
+uint64_t scene_with_floor = 0;
+Rect2 floors;
+
+/// Within a screen of them, as large as the game is made for, whatever window it is played in.
+bool is_near_floors(const CharacterBody2D *p_body) {
+	static const ProjectSettings *settings = ProjectSettings::get_singleton();
+	static const Vector2 screen(settings->get_setting("display/window/size/viewport_width"),
+			settings->get_setting("display/window/size/viewport_height"));
+	return Rect2(floors.position - screen, floors.size + screen * 2).has_point(p_body->get_global_position());
+}
+
+/// Whether it has ever gone up or down without falling. It is asked at each of its steps.
+bool has_gone_up_or_down(const CharacterBody2D *p_body) {
+	static auto *const known = new SCByObject<bool>;
+	bool &has_gone = known->of(p_body->get_instance_id());
+	return has_gone = has_gone || p_body->get_velocity().y != 0;
+}
+
+} // namespace
 
 bool has_floor(const CharacterBody2D *p_body) {
-	return scene_with_floor == running_scene(p_body) || is_seen_from_the_side(p_body);
+	if (is_seen_from_the_side(p_body)) {
+		return true;
+	}
+	// Far from all who fall, a guard who only walks may still stand on a lift.
+	return scene_with_floor == running_scene(p_body) && (is_near_floors(p_body) || !has_gone_up_or_down(p_body));
 }
 
-void note_floor(const CharacterBody2D *p_body, bool p_is_there) {
-	scene_with_floor = p_is_there ? running_scene(p_body) : 0;
+void note_floor(const CharacterBody2D *p_body) {
+	const Vector2 place = p_body->get_global_position();
+	const uint64_t scene = running_scene(p_body);
+	floors = std::exchange(scene_with_floor, scene) == scene ? floors.expand(place) : Rect2(place, Vector2());
 }
+
+void forget_floors() { scene_with_floor = 0; }
 
 namespace {
 

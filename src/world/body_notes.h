@@ -18,10 +18,12 @@ void note_way(Node *p_node, const Vector2 &p_way);
 /// Whether the player sees it from the side, as in a platformer. Once noted, that stays until somebody notes otherwise.
 bool is_seen_from_the_side(const Node *p_node);
 void note_seen_from_the_side(Node *p_node, bool p_is_seen = true);
-/// Whether what lies below a 2D character on the screen is a floor: somebody in the scene has fallen, or asked for one. So it is
-/// also for who flies there. A game that is seen from above has none.
+/// Whether what lies below a 2D character on the screen is a floor: somebody near it has fallen, or asked for one. So it is also
+/// for who flies there. A game that is seen from above has none, nor has a house there whose cellar, a screen away, is seen from
+/// the side.
 bool has_floor(const CharacterBody2D *p_body);
-void note_floor(const CharacterBody2D *p_body, bool p_is_there = true);
+void note_floor(const CharacterBody2D *p_body);
+void forget_floors();
 /// The body was turned by half a turn as it was made by somebody who looks left, so that it flies there. Once it is seen from
 /// the side, it is no arrow but a creature, and stands up.
 void note_made_turned_round(CharacterBody2D *p_body);
