@@ -3,7 +3,6 @@
 
 #include "common/names.h"
 #include "common/nodes.h"
-#include "common/twins.h"
 #include "sc_machine_base.h"
 
 #include <godot_cpp/classes/area2d.hpp>
@@ -17,7 +16,7 @@
 
 namespace {
 
-/// Somebody in an area as one of them got another parent.
+/// Somebody who was in an area as he got another parent.
 struct Inside {
 	uint64_t source, who;
 	/// The physics frame in which the engine is done with telling of it.
@@ -85,42 +84,21 @@ void on_leaving_tree(uint64_t who) {
 
 } // namespace
 
-SCChangingParent::SCChangingParent(Node *p_moved) : before(std::exchange(node, id_of(p_moved))) {
-	if (!p_moved) {
-		return;
-	}
-	Array all = p_moved->find_children("*", "", true, false);
-	all.push_back(p_moved);
-	for (const Variant &each : std::as_const(all)) {
-		with_twin<Area2D, Area3D>(live_node(each), [](auto *p_area) {
-			if (!p_area->is_inside_tree() || !p_area->is_monitoring()) {
-				return;
-			}
-			Array inside = p_area->get_overlapping_bodies();
-			inside.append_array(p_area->get_overlapping_areas());
-			for (const Variant &who : std::as_const(inside)) {
-				note_inside(p_area->get_instance_id(), id_of(live_node(who)));
-			}
-		});
-	}
-}
-
 bool is_told_of_new_parent(const Node *source, Node *who, bool goes) {
-	const Node *moved = node_of(SCChangingParent::node);
-	const bool is_moved = moved && is_at_or_under(who, moved);
+	const uint64_t source_id = source->get_instance_id(), who_id = who->get_instance_id();
+	if (const Node *moved = node_of(SCChangingParent::node); moved && is_at_or_under(who, moved)) {
+		note_inside(source_id, who_id).has_left = goes;
+		return true;
+	}
 	// Else somebody leaves the tree, or comes into it.
 	const bool is_told_by_physics = Engine::get_singleton()->is_in_physics_frame() && told_in != step_now();
-	if (!moved && !is_told_by_physics) {
-		return false;
-	}
-	const uint64_t source_id = source->get_instance_id(), who_id = who->get_instance_id();
-	Inside *inside = is_moved ? &note_inside(source_id, who_id) : find_inside(source_id, who_id);
+	Inside *inside = is_told_by_physics ? find_inside(source_id, who_id) : nullptr;
 	if (!inside) {
 		return false;
 	}
 	inside->has_left = goes;
 	const Callable leaving = callable_mp_static(&on_leaving_tree).bind(who_id);
-	if (goes && !is_moved && !who->is_connected(SC_NAME("tree_exiting"), leaving)) {
+	if (goes && !who->is_connected(SC_NAME("tree_exiting"), leaving)) {
 		who->connect(SC_NAME("tree_exiting"), leaving, Object::CONNECT_ONE_SHOT);
 	}
 	return true;

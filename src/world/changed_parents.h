@@ -1,13 +1,17 @@
-// Nodes that get another parent while areas hold them, or while they hold others.
+// Nodes that get another parent while areas hold them.
 //
 // The engine takes such a node out of the tree and back. All areas around it tell that it has left them and has come again: at
-// once, and once more in the next two physics steps. Areas that go with it tell the same of those inside. None of it is news,
-// but for an exit after which nobody comes again.
+// once, and once more in the next two physics steps. None of it is news, but for an exit after which it doesn't come again.
+//
+// An area that gets another parent itself tells anew who is in it, and that is news: a mine goes off that is put down at
+// somebody's feet.
 #pragma once
 
 #include "common/ids.h"
 
 #include <godot_cpp/classes/node.hpp>
+
+#include <utility>
 
 using namespace godot;
 
@@ -17,13 +21,13 @@ class SCChangingParent {
 
 public:
 	static inline uint64_t node = 0;
-	explicit SCChangingParent(Node *p_moved);
+	explicit SCChangingParent(const Node *p_moved) : before(std::exchange(node, id_of(p_moved))) {}
 	~SCChangingParent() { node = before; }
 	SCChangingParent(const SCChangingParent &) = delete;
 	void operator=(const SCChangingParent &) = delete;
 };
 
-/// Asked as a source tells that somebody comes or goes: whether that is only since one of them gets another parent.
+/// Asked as a source tells that somebody comes or goes: whether that is only since he gets another parent.
 bool is_told_of_new_parent(const Node *source, Node *who, bool goes);
 /// Called in each physics frame, once the physics has told all: machines hear at last of those who haven't come again.
 void tell_who_has_left();

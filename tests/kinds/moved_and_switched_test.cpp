@@ -273,36 +273,49 @@ TEST_F(MovedAndSwitchedTest, AWoodHearsOnlyWhoReallyLeavesIt) {
 			{"he is freed a step later", true, nothing, frees, true},
 			{"he walks off a step later", true, nothing, walks_off, true},
 	};
+	const Ref<Resource> quiet = state(
+			"Quiet", Array(), Array::make(transition("body_entered", "Quiet"), transition("body_exited", "Quiet")));
+	Area2D *wood = solid<Area2D>("Wood", Vector2(), rectangle(100, 100));
+	play_states(Array::make(quiet), {}, wood);
+	Node *on_wood = machine;
 	for (const auto &[what, keeps_place, at_once, a_step_later, leaves] : cases) {
-		for (const bool wood_moves : {false, true}) {
-			Area2D *wood = solid<Area2D>("Wood", Vector2(), rectangle(100, 100));
-			Node2D *hero = solid<CharacterBody2D>("Hero", Vector2(200, 0), circle(5));
-			play_states(Array::make(state("Quiet", Array(),
-								Array::make(transition("body_entered", "Quiet"), transition("body_exited", "Quiet")))),
-					{}, wood);
-			Node *on_wood = machine;
-			run(0.1);
-			hero->set_position(Vector2());
-			run(0.1);
-			EXPECT_EQ(heard_by(on_wood).size(), 1u) << what;
-			act("SCReparentAction", wood_moves ? (Node *)wood : hero,
-					{{"new_parent_path", far_off->get_path()}, {"keep_global_transform", keeps_place}});
-			const uint64_t id = hero->get_instance_id();
-			at_once(hero);
-			physics();
-			if (Node *still_there = node_of(id)) {
-				a_step_later(still_there);
-			}
-			run(0.1);
-			const Words told = heard_by(on_wood);
-			EXPECT_EQ(told.size(), leaves ? 1u : 0u) << what << wood_moves;
-			EXPECT_TRUE(!leaves || (!told.empty() && told[0].starts_with("body_exited"))) << what << wood_moves;
-			if (Node *still_there = node_of(id)) {
-				memdelete(still_there);
-			}
-			memdelete(wood);
+		Node2D *hero = solid<CharacterBody2D>("Hero", Vector2(), circle(5));
+		run(0.1);
+		EXPECT_EQ(heard_by(on_wood).size(), 1u) << what;
+		act("SCReparentAction", hero,
+				{{"new_parent_path", far_off->get_path()}, {"keep_global_transform", keeps_place}});
+		const uint64_t id = hero->get_instance_id();
+		at_once(hero);
+		physics();
+		if (Node *still_there = node_of(id)) {
+			a_step_later(still_there);
+		}
+		run(0.1);
+		const Words told = heard_by(on_wood);
+		EXPECT_EQ(told.size(), leaves ? 1u : 0u) << what;
+		EXPECT_TRUE(!leaves || (!told.empty() && told[0].starts_with("body_exited"))) << what;
+		if (Node *still_there = node_of(id)) {
+			memdelete(still_there);
+			heard_by(on_wood);
 		}
 	}
+}
+
+TEST_F(MovedAndSwitchedTest, AMineGoesOffThatIsPutDownAtSomebodysFeet) {
+	Node2D *hero = add<Node2D>("Hero");
+	Area2D *mine = solid<Area2D>("Mine", Vector2(), circle(20));
+	mine->reparent(hero);
+	solid<CharacterBody2D>("Enemy", Vector2(), circle(5));
+	play_states(
+			Array::make(state("Held", Array(), Array::make(transition("put", "Put"))),
+					state("Put", Array::make(make("SCReparentAction", {{"new_parent_path", root->get_path()}})),
+							Array::make(transition("FINISHED", "Armed"))),
+					state("Armed", Array(), Array::make(transition("body_entered", "Bang"))), state("Bang", Array())),
+			{}, mine);
+	run(0.1);
+	machine->call("send_event", "put");
+	run(0.1);
+	EXPECT_EQ(machine->get("current_state").stringify(), "Bang");
 }
 
 TEST_F(MovedAndSwitchedTest, ReparentWorksWhileTheSceneStarts) {
