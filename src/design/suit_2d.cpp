@@ -28,15 +28,17 @@ static constexpr const char *in_pixels[] = {"SCProceduralPlacementAction:cell_si
 		"SCKeepDistanceAction:spread", "SCKeepDistanceAction:speed", "SCPatrolAction:speed",
 		"SCSearchLastKnownAction:speed", "SCSearchLastKnownAction:arrive_within", "SCStrafeAroundAction:speed",
 		"SCTakeCoverAction:within", "SCTakeCoverAction:eye_height", "SCTakeCoverAction:speed",
-		"SCTakeCoverAction:arrive_within", "SCWanderAction:radius", "SCWanderAction:speed",
-		"SCWanderAction:arrive_within", "SCExplosionAction:radius", "SCExplosionAction:push",
-		"SCNavigateToAction:speed", "SCGetNavigationPointAction:within", "SCClickToMoveAction:reach"};
+		"SCTakeCoverAction:arrive_within", "SCWanderAction:radius", "SCWanderAction:speed", "SCExplosionAction:radius",
+		"SCExplosionAction:push", "SCNavigateToAction:speed", "SCGetNavigationPointAction:within",
+		"SCClickToMoveAction:reach"};
 
 static Dictionary make_table() {
 	Dictionary table;
 	table["SCClickToMoveAction:stop_within"] = 10.0;
 	// On a platform of a few tiles he would be at both markers at once, and stand still.
 	table["SCPatrolAction:arrive_within"] = 4.0;
+	// Hens would stand still in a small yard: all of it would be where they are.
+	table["SCWanderAction:arrive_within"] = 4.0;
 	// Most things in 2D are seen from the side, and would stand on their heads on the way back.
 	table["SCFollowPathAction:turn_to_face"] = false;
 	table["SCSwingAction:pump"] = 300.0;

@@ -31,7 +31,9 @@ Variant mouse_on_ground(Camera3D *p_camera, double p_height) {
 	return mouse_script.call(SC_NAME("on_ground"), p_camera, p_height);
 }
 
-Variant aimed_at_with_mouse(Node3D *p_aiming) { return mouse_script.call(SC_NAME("aimed_at"), p_aiming); }
+Variant aimed_at_with_mouse(Node3D *p_aiming, bool p_tips) {
+	return mouse_script.call(SC_NAME("aimed_at"), p_aiming, p_tips);
+}
 
 bool is_in_2d_game(Node *p_node) { return mouse_script.call(SC_NAME("is_2d_game"), p_node); }
 

@@ -21,8 +21,9 @@ Vector2 mouse_in_2d(const CanvasItem *p_item);
 Variant mouse_in_3d(Camera3D *p_camera, double p_height, int64_t p_layers = 0);
 /// A Vector3 on level ground at this height; nil where there is none, and without a camera.
 Variant mouse_on_ground(Camera3D *p_camera, double p_height);
-/// A Vector3: what somebody aims at who tips up and down, be it the ground, a wall or the sky. Nil without a camera.
-Variant aimed_at_with_mouse(Node3D *p_aiming);
+/// A Vector3: what somebody turns to, be it level ground, the sky or, for who tips up and down as well, whatever lies there.
+/// Nil without a camera.
+Variant aimed_at_with_mouse(Node3D *p_aiming, bool p_tips);
 /// Whether the game around a node is a 2D one.
 bool is_in_2d_game(Node *p_node);
 

@@ -557,12 +557,15 @@ TEST_F(SteadyTest, ACannonIsAimedWithTheMouse) {
 	CharacterBody3D *gunner = solid<CharacterBody3D>("Gunner", Vector3(0, 1, 0), box(Vector3(1, 2, 1)));
 	Node3D *cannon = add<Node3D>("Cannon", gunner);
 	const Vector3 here = cannon->get_global_position();
+	CharacterBody3D *ball = solid<CharacterBody3D>("ItsBall", Vector3(1.1f, 6.9f, -2), box(Vector3(1, 1, 1)));
+	ball->set_meta("tallowmere_made_by", cannon);
 	const struct {
 		const char *what;
 		/// Where the mouse points, and what that is to the cannon.
 		Vector3 pointed, meant;
 		bool tilts = true;
-	} cases[] = {{"level ground without Tilt", Vector3(-3, 1, -4), Vector3(-3, 1, -4), false},
+	} cases[] = {{"the sky without Tilt", Vector3(-200, 204, -392), Vector3(-2000, 1, -3992), false},
+			{"level ground without Tilt", Vector3(-3, 1, -4), Vector3(-3, 1, -4), false},
 			{"the tower's top", Vector3(2, 9, -9.5f), Vector3(2, 9, -9.5f)},
 			{"its foot", Vector3(2, 1, -9.5f), Vector3(2, 1, -9.5f)},
 			{"level ground, where the gunner himself is", Vector3(0, 0.3f, 0.5f), Vector3(0, 1, 2)},

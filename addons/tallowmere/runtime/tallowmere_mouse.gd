@@ -249,20 +249,39 @@ static func on_ground(camera: Camera3D, height: float, place: Variant = null) ->
 	return ground.intersects_ray(camera.project_ray_origin(spot), camera.project_ray_normal(spot))
 
 
-# What somebody aims at who tips up and down: whatever lies there but himself, else level ground at his height, and above the
-# horizon the sky. Null without a camera.
-static func aimed_at(aiming: Node3D) -> Variant:
+# What somebody turns to: level ground at his height, and above the horizon the sky. Who tips up and down as well aims at
+# whatever lies there but himself and his own shots. Null without a camera.
+static func aimed_at(aiming: Node3D, tips: bool) -> Variant:
 	var camera := aiming.get_viewport().get_camera_3d()
 	if not camera:
 		return null
 	var spot := on_screen(camera.get_viewport())
+	var hit := _hit_but_own(camera, spot, aiming) if tips else {}
+	if hit:
+		return hit.position
+	# Seen from below, that level can lie behind him.
+	var looks_down := camera.project_ray_normal(spot).y < 0.0
+	var ground: Variant = on_ground(camera, aiming.global_position.y) if looks_down else null
+	return camera.project_position(spot, camera.far) if ground == null else ground
+
+
+static func _hit_but_own(camera: Camera3D, spot: Vector2, aiming: Node3D) -> Dictionary:
 	var own: Array[RID] = []
 	var hit := _hit(camera, spot, ALL_LAYERS, false)
-	while hit and (hit.collider == aiming or hit.collider.is_ancestor_of(aiming) or aiming.is_ancestor_of(hit.collider)):
+	while hit and (_belong_together(hit.collider, aiming) or _is_shot_of(hit.collider, aiming)):
 		own.append(hit.rid)
 		hit = _hit(camera, spot, ALL_LAYERS, false, own)
-	var place: Variant = hit.position if hit else on_ground(camera, aiming.global_position.y)
-	return camera.project_position(spot, camera.far) if place == null else place
+	return hit
+
+
+static func _belong_together(one: Node, other: Node) -> bool:
+	return one == other or one.is_ancestor_of(other) or other.is_ancestor_of(one)
+
+
+# What a level has made is no shot of those who stand in it, and what was built is none either.
+static func _is_shot_of(body: Node, aiming: Node3D) -> bool:
+	var maker: Node = null if body is StaticBody3D else SCMachineBase.native_helper(&"who_fired", [body])
+	return maker and (maker is CollisionObject3D or not maker.is_ancestor_of(aiming)) and _belong_together(maker, aiming)
 
 
 # Where it meets a body, with position and normal; empty where something else on its layers lies before that.

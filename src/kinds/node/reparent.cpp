@@ -8,7 +8,8 @@ void SCReparentAction::_bind_methods() {
 			 "the level, or a card moved from the deck to the hand. It moves with its new parent from then on. Keep "
 			 "Global Transform leaves it where it is in the world as it changes parent, as Godot's reparent() does. "
 			 "Off, it keeps its place relative to its parent, and jumps to the same spot on the new one. What comes "
-			 "below it in the same state, and needs the node in its new place, has Wait For Previous ticked.");
+			 "below it in the same state, and needs the node in its new place, has Wait For Previous ticked, and so "
+			 "has each action between the two.");
 	setting<&K::node_path>("The node to move. Leave empty for Self, the node this Machine works on.");
 	setting<&K::new_parent_path>("The node it goes under. Leave empty for the scene being played.");
 	setting<&K::keep_global_transform>(

@@ -167,17 +167,12 @@ private:
 		return way ? turn_towards(node, *way, most, SC_SETTING(action, tilt)) : std::nullopt;
 	}
 
-	/// For a node that stays level, in 3D the place lies as high as that.
 	static Variant place_of_mouse(Node *node, bool tilts) {
 		if (const CanvasItem *item = Object::cast_to<CanvasItem>(node)) {
 			return mouse_in_2d(item);
 		}
 		Node3D *deep = Object::cast_to<Node3D>(node);
-		if (!deep) {
-			return Variant();
-		}
-		return tilts ? aimed_at_with_mouse(deep)
-					 : mouse_in_3d(deep->get_viewport()->get_camera_3d(), deep->get_global_position().y);
+		return deep ? aimed_at_with_mouse(deep, tilts) : Variant();
 	}
 
 	static std::optional<Vector3> way_to_face(SCMachineBase *machine, Object *action, Node *node) {
