@@ -664,6 +664,11 @@ TEST_F(ClickToMoveTest, AButtonOfTheInterfaceSendsNobodyBehindIt) {
 	};
 	hold(Vector2(310, 110));
 	EXPECT_TRUE(is_near(Vector2(60, 0)));
+	click(Vector2(200, 0));
+	hold(Vector2(310, 110));
+	EXPECT_TRUE(is_near(Vector2(200, 0))) << "he was on his way";
+	click(Vector2(60, 0));
+	walk(0.5);
 
 	// The engine presses the mouse for a finger on a touch button, too, and that isn't over any control.
 	TouchScreenButton *fire = add<TouchScreenButton>("Fire");
@@ -674,7 +679,7 @@ TEST_F(ClickToMoveTest, AButtonOfTheInterfaceSendsNobodyBehindIt) {
 	click(Vector2(150, 0));
 	hold(Vector2(350, 350));
 	EXPECT_TRUE(is_near(Vector2(150, 0))) << "he was on his way";
-	EXPECT_EQ(heard(), (Words{"arrived", "arrived", "arrived"}));
+	EXPECT_EQ(heard(), (Words{"arrived", "arrived", "arrived", "arrived", "arrived"}));
 }
 
 TEST_F(ClickToMoveTest, AHeroWalksRoundWalls) {
@@ -803,9 +808,56 @@ TEST_F(ClickToMoveTest, WideThingsAreUsedFromTheirEdge) {
 		run(1.5);
 		EXPECT_EQ(heard_by(door).size(), 1u) << has_mesh;
 		EXPECT_GT(walker->get_position().x, 250) << has_mesh;
+
+		// One who floats keeps a velocity where he runs into it.
+		walker->set_motion_mode(CharacterBody2D::MOTION_MODE_FLOATING);
+		walker->set_position(Vector2(280, 300));
+		click(Vector2(300, 100));
+		run(1.5);
+		EXPECT_EQ(heard_by(door).size(), 1u) << has_mesh;
 		memdelete(walker);
 		memdelete(wardrobe);
 	}
+}
+
+TEST_F(ClickToMoveTest, NobodyWalksRoundATableThatHeStandsAt) {
+	Ref<NavigationPolygon> ground;
+	ground.instantiate();
+	ground->add_outline(PackedVector2Array{Vector2(0, 0), Vector2(800, 0), Vector2(800, 400), Vector2(0, 400)});
+	NavigationRegion2D *room = add<NavigationRegion2D>("Room");
+	room->set_navigation_polygon(ground);
+	solid<StaticBody2D>("Wall", Vector2(500, 150), rectangle(10, 300))->reparent(room);
+	StaticBody2D *table = solid<StaticBody2D>("Table", Vector2(250, 200), rectangle(200, 100));
+	StaticBody2D *cupboard = solid<StaticBody2D>("Cupboard", Vector2(530, 100), rectangle(50, 100));
+	for (StaticBody2D *thing : {table, cupboard}) {
+		thing->reparent(room);
+		thing->set_collision_layer(9);
+	}
+	room->bake_navigation_polygon(false);
+	run(0.1);
+	CharacterBody2D *walker = solid<CharacterBody2D>("Walker", Vector2(), rectangle(16, 16));
+	play(Array::make(make(CLICK, {{"uses", 8}, {"reach", 30}, {"stop_within", 4}}),
+				 make("SCMoveCharacterAction", {{"direction_variable", "way"}, {"speed", 300}, {"falls", false}})),
+			{{"way", Vector2()}}, walker);
+	const struct {
+		StaticBody2D *thing;
+		Vector2 from;
+		double within;
+	} cases[] = {{table, Vector2(250, 135), 10}, {table, Vector2(250, 265), 10}, {table, Vector2(135, 200), 10},
+			{table, Vector2(365, 200), 10}, {cupboard, Vector2(480, 100), 1000}};
+	for (const auto &[thing, from, within] : cases) {
+		Node *hero_machine = machine;
+		play(Array(), {}, thing);
+		Node *used = machine;
+		machine = hero_machine;
+		walker->set_position(from);
+		click(thing->get_position());
+		run(3);
+		EXPECT_EQ(heard_by(used).size(), 1u) << from.x << " " << from.y;
+		EXPECT_LE(walker->get_position().distance_to(from), within) << from.x << " " << from.y;
+		memdelete(used);
+	}
+	EXPECT_GT(walker->get_position().x, 510) << "not through the wall";
 }
 
 TEST_F(ClickToMoveTest, In3DHeightDoesNotCount) {

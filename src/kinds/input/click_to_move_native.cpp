@@ -21,6 +21,7 @@
 #include "world/input.h"
 #include "world/mouse_place.h"
 #include "world/pointer_over_ui.h"
+#include "world/senses.h"
 #include "world/users.h"
 #include "world/velocity.h"
 #include "world/ways.h"
@@ -44,6 +45,8 @@ namespace {
 /// A place on the ground, or in its stead a node.
 const StringName &goal() { return SC_NAME("goal"); }
 const StringName &target() { return SC_NAME("target"); }
+/// Where he stood as that was clicked.
+const StringName &came_from() { return SC_NAME("came_from"); }
 /// Whether that node is to be used.
 const StringName &use() { return SC_NAME("use"); }
 /// The direction that it wrote last.
@@ -78,12 +81,78 @@ PackedVector3Array find_way(const RID &map, const Vector3 &from, const Vector3 &
 	return NavigationServer3D::get_singleton()->map_get_path(map, from, to, true);
 }
 
+template <typename Corners>
+double length_of(const Corners &way) {
+	double length = 0;
+	for (int64_t i = 1; i < way.size(); i++) {
+		length += way[i - 1].distance_to(way[i]);
+	}
+	return length;
+}
+
+/// The upright box around a body or an area. Nothing for any other node, and without shapes.
+template <typename V>
+auto box_around(Node *thing) {
+	constexpr bool IS_FLAT = std::is_same_v<V, Vector2>;
+	auto *body = Object::cast_to<std::conditional_t<IS_FLAT, CollisionObject2D, CollisionObject3D>>(thing);
+	std::conditional_t<IS_FLAT, Rect2, AABB> box;
+	return body && box_of_shapes(body, box) ? std::optional(box) : std::nullopt;
+}
+
+template <typename V, typename Box>
+double distance_to_box(const V &place, const Box &box) {
+	return distance(place, place.clamp(box.position, box.get_end()));
+}
+
+/// The middle of the side through which somebody comes in who walks from there straight to the middle.
+template <typename V, typename Box>
+V side_towards(const V &from, const Box &box) {
+	constexpr int ACROSS = std::is_same_v<V, Vector2> ? 1 : 2;
+	const V half = box.size / 2, way = from - box.get_center();
+	const int axis = std::abs(way.x) * half[ACROSS] > std::abs(way[ACROSS]) * half.x ? 0 : ACROSS;
+	V side = box.get_center();
+	side[axis] += std::copysign(half[axis], way[axis]);
+	return side;
+}
+
+/// The mesh has a hole for a piece of furniture, and a way to its middle ends on whichever side is a hair nearer to that, or
+/// beside what can be walked on above it. So he goes to the side from which he came if that is shorter and as close to the thing,
+/// or else closer, with no wall in between.
+template <typename Body, typename V, typename Corners>
+Corners better_way_to(Node *thing, const RID &map, Body *body, const V &came_from, const Corners &way) {
+	const auto box = box_around<V>(thing);
+	const double gap = box && !way.is_empty() ? distance_to_box(way[way.size() - 1], *box) : 0;
+	if (gap <= 0) {
+		return way;
+	}
+	const V side = side_towards(came_from, *box);
+	V foot = side;
+	if constexpr (std::is_same_v<V, Vector3>) {
+		foot.y = box->position.y;
+	}
+	const Corners other = find_way(map, body->get_global_position(), foot);
+	if (other.is_empty()) {
+		return way;
+	}
+	// No mesh keeps everywhere as far from a thing.
+	constexpr double UNEVEN = 2 * NEAR_END<V>;
+	const V end = other[other.size() - 1];
+	const double closer_by = gap - distance_to_box(end, *box);
+	if (closer_by < -UNEVEN || (closer_by <= UNEVEN && length_of(other) >= length_of(way))) {
+		return way;
+	}
+	const int64_t walls = body->get(SC_NAME("collision_mask"));
+	return is_line_clear(body, side + along_ground(end - side), side, thing, walls, Array()) ? other : way;
+}
+
 /// Looks up a way. One of less than two corners leads nowhere.
 template <typename Body, typename V>
-void look_for_way(Body *body, Dictionary memory, const V &to, double now) {
+void look_for_way(Body *body, Dictionary memory, Node *thing, const V &to, double now) {
 	const RID map = built_map_of(body);
-	const auto corners =
-			map.is_valid() ? find_way(map, body->get_global_position(), to) : decltype(find_way(map, to, to))();
+	auto corners = map.is_valid() ? find_way(map, body->get_global_position(), to) : decltype(find_way(map, to, to))();
+	if (thing) {
+		corners = better_way_to(thing, map, body, V(memory[came_from()]), corners);
+	}
 	memory[path()] = corners;
 	memory[path_goal()] = to;
 	memory[path_at()] = now;
@@ -104,13 +173,13 @@ bool lies_behind(const V &corner, const V &here, const V &before) {
 /// The corner to walk to now, or the goal itself where there is no mesh. Nothing when the way has ended, and when something at
 /// its end is in the way.
 template <typename Body, typename V>
-std::optional<V> next_corner(Body *body, Dictionary memory, const V &to, double tolerance) {
+std::optional<V> next_corner(Body *body, Dictionary memory, Node *thing, const V &to, double tolerance) {
 	const V here = body->get_global_position();
 	const double now = (double)Time::get_singleton()->get_ticks_msec() / 1000.0;
 	const bool knows_way = memory.has(next()) && distance(memory[path_goal()], to) <= tolerance &&
 			now - (double)memory[path_at()] <= LOOKS_AGAIN_AFTER;
 	if (!knows_way) {
-		look_for_way(body, memory, to, now);
+		look_for_way(body, memory, thing, to, now);
 	}
 
 	const decltype(find_way(RID(), to, to)) corners = memory[path()];
@@ -166,6 +235,8 @@ void take_click(SCMachineBase *machine, Object *action, Dictionary memory) {
 	if (thing && !is_at_or_under(body, thing)) {
 		const bool is_used = is_to_be_used(thing, targets, uses);
 		memory[target()] = thing;
+		memory[came_from()] = node_position(body);
+		memory.erase(next());
 		memory[use()] = is_used;
 		memory.erase(goal());
 		memory.erase(leads());
@@ -222,8 +293,7 @@ void warn_of_background(SCMachineBase *machine, Object *action, int index) {
 
 /// Takes a new click, or lets a held button drag the goal along. True for a click.
 ///
-/// Somebody who stands still follows only a press that began on the ground, since another one may have been meant for a
-/// button of the interface.
+/// Only a press that began on the ground leads anybody. Another one is meant for a button of the interface.
 bool follow_button(SCMachineBase *machine, Object *action, int index, Dictionary memory, Node *body) {
 	const StringName button = SC_SETTING(action, button);
 	if (input_just_pressed(machine, button) && !come_to_now.by(machine)) {
@@ -240,7 +310,7 @@ bool follow_button(SCMachineBase *machine, Object *action, int index, Dictionary
 		memory.erase(leads());
 		memory.erase(goal());
 		memory.erase(target());
-	} else if (memory.has(leads()) || memory.has(goal())) {
+	} else if (memory.has(leads())) {
 		if (const Variant ground = ground_under_mouse(machine, body); ground.get_type() != Variant::NIL) {
 			memory[goal()] = ground;
 		}
@@ -282,18 +352,23 @@ bool stand(SCMachineBase *machine, const StringName &store_in, Dictionary memory
 /// Whether the edge of a thing is that near. The middle of something wide may be out of reach from all around.
 template <typename V>
 bool is_at_edge(const V &here, Node *thing, double reach) {
-	constexpr bool IS_FLAT = std::is_same_v<V, Vector2>;
-	auto *body = Object::cast_to<std::conditional_t<IS_FLAT, CollisionObject2D, CollisionObject3D>>(thing);
-	std::conditional_t<IS_FLAT, Rect2, AABB> box;
-	return body && box_of_shapes(body, box) && distance(here, here.clamp(box.position, box.get_end())) <= reach;
+	const auto box = box_around<V>(thing);
+	return box && distance_to_box(here, *box) <= reach;
+}
+
+/// Whether a character gets no further. A floating one that runs straight into a wall keeps a velocity there.
+bool is_held_up(Node *body) {
+	double speed = walking_speed_of(body).value_or(0);
+	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](const auto *character) {
+		speed = std::min<double>(speed, along_ground(character->get_real_velocity()).length());
+	});
+	return speed <= slowest_walk_of(body);
 }
 
 /// Whether he leans on a thing and gets no further. Along a wall he slides on to its middle, or round it. But whatever moves by
 /// itself may be walking off with him.
 bool is_stopped_by(Node *body, Node *thing) {
-	return leans_on(body, thing) &&
-			(walking_speed_of(body).value_or(0) <= slowest_walk_of(body) ||
-					velocity_of(thing).get_type() != Variant::NIL);
+	return leans_on(body, thing) && (is_held_up(body) || velocity_of(thing).get_type() != Variant::NIL);
 }
 
 /// clicked: whether the goal was chosen just now.
@@ -331,7 +406,7 @@ void step(SCMachineBase *machine, Object *action, int index, Body *body, bool cl
 	const double near_enough = thing ? (double)SC_SETTING(action, reach) : stop_within;
 	const V here = body->get_global_position();
 	bool is_there = distance(here, to) <= near_enough || is_stopped_by(body, thing);
-	if (const std::optional<V> ahead = is_there ? std::nullopt : next_corner(body, memory, to, stop_within)) {
+	if (const std::optional<V> ahead = is_there ? std::nullopt : next_corner(body, memory, thing, to, stop_within)) {
 		walk(machine, store_in, memory, direction_of(along_ground(*ahead - here)));
 		return;
 	}
