@@ -102,6 +102,8 @@ public:
 	virtual bool _loads_the_scene() const { return false; }
 	/// It waits for presses that count only together, such as a double tap.
 	virtual bool _counts_presses() const { return false; }
+	/// The input whose next press it answers, if it waits for one.
+	virtual StringName _awaited_press() const { return StringName(); }
 
 	// ---- The questions, which a script may answer ----
 

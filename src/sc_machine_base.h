@@ -377,6 +377,9 @@ public:
 	bool has_press_waiting(const StringName &p_named) const;
 	/// Whether it has to wait, since a jump is still to begin. Then it does.
 	bool must_press_wait(const StringName &p_named);
+	/// For an event that no press has brought about, before it is sent: where it leads on, what the running states listen to and
+	/// haven't heard yet in this frame waits for the next ones. p_held: the input that it tells of, whose own press is used.
+	void let_unheard_presses_wait(const StringName &p_event, const StringName &p_held = StringName());
 	/// Whether the machine has been awake since before this frame. What woke it isn't meant for it.
 	bool was_awake() const;
 	/// Whether it was paused, disabled or out of the tree at some time after that idle frame.
@@ -668,8 +671,9 @@ private:
 	std::vector<StringName> global_names;
 	/// The idle frame in which it last used each press.
 	SCNameTable<uint64_t> presses;
-	/// The input actions whose presses wait, and the frames in which they count.
+	/// The input actions whose presses wait, the idle frame since which some do, and the frames in which they count.
 	std::vector<StringName> waiting_presses;
+	uint64_t waiting_since = 0;
 	Vector2i waiting_until = Vector2i(-1, -1);
 	/// By the event that they send together and their inputs: the idle frame of the last one, and what its action has kept.
 	Dictionary begun_presses;

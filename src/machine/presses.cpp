@@ -2,7 +2,8 @@
 //
 // A press leads on once: a state that is entered after somebody has used it doesn't hear it any more. But of several presses
 // in one frame each one counts. The first leads the machine on, and the others wait for the next state, from one to the next
-// until each has had its turn. So does a press that comes before a jump has begun.
+// until each has had its turn. So does a press that comes before a jump has begun, and one that comes in the frame in which a
+// held key or the time leads on: whoever holds fire and taps another key gets both.
 //
 // Presses that count only together, such as a double tap, may lead on one by one, too. So the machine itself keeps how far the
 // player has come with them, until he does something else.
@@ -64,6 +65,9 @@ bool SCMachineBase::has_press_left(const StringName &p_named, uint64_t p_from_fr
 
 // ---- Several in one frame ----
 
+/// For its answer, in idle frames.
+static constexpr uint64_t LONGEST_WAIT = 3;
+
 static bool has(const std::vector<StringName> &p_actions, const StringName &p_action) {
 	return std::find(p_actions.begin(), p_actions.end(), p_action) != p_actions.end();
 }
@@ -72,9 +76,47 @@ void SCMachineBase::let_presses_wait(const std::vector<StringName> &p_actions) {
 	if (!can_still_see(waiting_until)) {
 		waiting_presses.clear();
 	}
+	if (waiting_presses.empty()) {
+		waiting_since = Engine::get_singleton()->get_process_frames();
+	}
 	waiting_until = frames_to_come();
 	std::copy_if(p_actions.begin(), p_actions.end(), std::back_inserter(waiting_presses),
-			[&](const StringName &p_action) { return !has(waiting_presses, p_action); });
+			[&](const StringName &p_action) { return !p_action.is_empty() && !has(waiting_presses, p_action); });
+}
+
+/// Whether the event has a way on from the state or from one around it.
+static bool may_lead_on(const SCRun *p_run, const StringName &p_event) {
+	while (p_run && !p_run->facts->has_way_on(p_event)) {
+		p_run = p_run->get_parent();
+	}
+	return p_run != nullptr;
+}
+
+void SCMachineBase::let_unheard_presses_wait(const StringName &p_event, const StringName &p_held) {
+	if (!may_lead_on(asked_run(), p_event)) {
+		return;
+	}
+	const uint64_t now = Engine::get_singleton()->get_process_frames();
+	// Where two states take turns in each frame, it would come late, once the held key is let go.
+	const bool may_wait_on = now <= waiting_since + LONGEST_WAIT;
+	const auto is_unheard = [&](const StringName &p_input) {
+		return !p_input.is_empty() &&
+				(input_just_pressed(this, p_input) || (may_wait_on && has_press_waiting(p_input))) &&
+				has_press_left(p_input, now) && !press_already_used(p_input) && !is_same_press(p_input, p_held);
+	};
+	std::vector<StringName> unheard;
+	for (const SCRun *run : runs.live()) {
+		for (uint32_t i = 0; i < run->actions.size(); i++) {
+			const SCMachineAction *action = run->list->actions[i].action;
+			const StringName input = action && run->wants_tick(i) ? action->_awaited_press() : StringName();
+			if (is_unheard(input)) {
+				unheard.push_back(input_action_for(input));
+			}
+		}
+	}
+	if (!unheard.empty()) {
+		let_presses_wait(unheard);
+	}
 }
 
 bool SCMachineBase::has_press_waiting(const StringName &p_named) const {
@@ -114,7 +156,6 @@ Variant SCMachineBase::presses_so_far(const StringName &p_event, const Variant &
 	}
 	// A press in a state that doesn't count them was meant for that one, as in a talk. The last one that was counted may have
 	// waited for its answer.
-	constexpr uint64_t LONGEST_WAIT = 3;
 	const uint64_t now = Engine::get_singleton()->get_process_frames();
 	const bool is_in_a_row = p_inputs.get_type() == Variant::ARRAY;
 	const bool is_over = std::any_of(presses.begin(), presses.end(), [&](const auto &p_used) {

@@ -414,6 +414,83 @@ TEST_F(WhosePressTest, OfSeveralKeysInOneFrameEachLeadsOn) {
 	}
 }
 
+// A ship that fires as long as Space is held, and drops a bomb with J.
+TEST_F(WhosePressTest, WhatLeadsOnWithoutANewPressTakesNoneAway) {
+	const auto on = [](const char *p_input, const char *p_event, int p_when = 0) {
+		return make("SCEventOnInputAction",
+				{{"input_action", p_input}, {"event_name", p_event}, {"when", p_when}, {"seconds", 0.05}});
+	};
+	const auto check = [](const Ref<Resource> &p_condition) {
+		return make("SCCheckAction", {{"condition", p_condition}, {"true_event", "go"}, {"run_mode", EVERY_FRAME}});
+	};
+	const Ref<Resource> held = on("Key: Space", "go", 2), bomb = on("Key: J", "bomb"),
+						asks_bomb = asks("Key: J", "bomb"),
+						over = check(make("SCTimeoutCondition", {{"seconds", 0.05}}));
+	const struct {
+		const char *what;
+		Ref<Resource> leads_on, first_hears, then_hears;
+		Key press = KEY_J;
+		/// Otherwise only J is pressed in the frame that leads on.
+		bool at_any_time = true;
+		const char *ends_in = "Bomb";
+	} cases[] = {{"held", held, bomb, bomb}, {"held for", on("Key: Space", "go", 4), bomb, bomb},
+			{"time is over", over, bomb, bomb},
+			{"with checks", check(make("SCInputCondition", {{"input_action", "Key: Space"}, {"when", 0}})), asks_bomb,
+					asks_bomb},
+			{"meant for nobody", held, on("Key: K", "bomb"), bomb, KEY_J, false, "Second"},
+			{"the press that leads on", held, on("Key: Space", "bomb"), on("Key: Space", "bomb"), KEY_SPACE, false,
+					"Second"}};
+	const Array ways = Array::make(transition("bomb", "Bomb"), transition("go", "Second"));
+	for (const auto &[what, leads_on, first_hears, then_hears, press, at_any_time, ends_in] : cases) {
+		for (int frames = 0; frames < (at_any_time ? 6 : 1); frames++) {
+			for (const bool physics : {false, true}) {
+				play_states(Array::make(state("Waits", Array(), Array::make(transition("begin", "First"))),
+						state("First", Array::make(leads_on, first_hears), ways),
+						state("Second", Array::make(then_hears), ways), state("Bomb", Array())));
+				machine->set("physics_tick", physics);
+				key(KEY_SPACE, press != KEY_SPACE);
+				run(0.05);
+				machine->call("send_event", "begin");
+				run(frames / 60.0);
+				tap(press);
+				key(KEY_SPACE, false);
+				EXPECT_EQ(where(machine), ends_in) << what << frames << physics;
+				memdelete(machine);
+			}
+		}
+	}
+}
+
+TEST_F(WhosePressTest, APressOutlastsAMomentAndNoMore) {
+	const auto on = [](const char *p_input, const char *p_event, int p_when) {
+		return make("SCEventOnInputAction", {{"input_action", p_input}, {"event_name", p_event}, {"when", p_when}});
+	};
+	const Ref<Resource> held = on("Key: Space", "go", 2), bomb = on("Key: J", "bomb", 0);
+	// From a moment to one that lasts, or from moment to moment until Space is let go.
+	for (const char *third : {"Lasts", "First"}) {
+		for (const bool physics : {false, true}) {
+			const auto moment = [&](const char *p_name, const char *p_next) {
+				return state(p_name, Array::make(held, bomb),
+						Array::make(transition("go", p_next), transition("bomb", "Bomb")));
+			};
+			play_states(Array::make(state("Waits", Array(), Array::make(transition("begin", "First"))),
+					moment("First", "Second"), moment("Second", third),
+					state("Lasts", Array::make(bomb), Array::make(transition("bomb", "Bomb"))),
+					state("Bomb", Array())));
+			machine->set("physics_tick", physics);
+			key(KEY_SPACE, true);
+			run(0.05);
+			machine->call("send_event", "begin");
+			tap(KEY_J);
+			run(0.1);
+			key(KEY_SPACE, false);
+			run(0.1);
+			EXPECT_EQ(where(machine) == "Bomb", String(third) == "Lasts") << third << physics;
+			memdelete(machine);
+		}
+	}
+}
+
 // A punch is a state of its own, and so is a talk that Enter leads through.
 TEST_F(WhosePressTest, PressesThatCountTogetherMayLeadOnOneByOne) {
 	const auto on = [](const char *p_input, const char *p_event, int p_when = 0) {

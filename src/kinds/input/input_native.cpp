@@ -99,6 +99,7 @@ struct EventOnInput final : SCNativeAction {
 			case JUST_RELEASED: listen_for_release(machine, action, index, memory); break;
 			case PRESSED:
 				if (is_held) {
+					machine->let_unheard_presses_wait(SC_SETTING(action, event_name), name);
 					send(machine, action, index);
 				}
 				break;
@@ -111,6 +112,7 @@ struct EventOnInput final : SCNativeAction {
 			case HELD_FOR:
 				if (!just_pressed && is_held && have_gone_by(memory.held, SC_SETTING(action, seconds)) &&
 						!std::exchange(memory.sent_hold, true)) {
+					machine->let_unheard_presses_wait(SC_SETTING(action, event_name), name);
 					send(machine, action, index);
 				}
 				break;

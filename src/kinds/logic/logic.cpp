@@ -3,6 +3,7 @@
 
 #include "design/state.h"
 #include "kinds/cases.h"
+#include "kinds/conditions/input.h"
 
 #include <godot_cpp/variant/utility_functions.hpp>
 
@@ -84,6 +85,11 @@ PackedStringArray SCCheckAction::_variables_written() const {
 
 TypedArray<StringName> SCCheckAction::_optional_names() const {
 	return Array::make(SC_NAME("true_event"), SC_NAME("false_event"), SC_NAME("store_in"));
+}
+
+StringName SCCheckAction::_awaited_press() const {
+	const auto *input = Object::cast_to<SCInputCondition>(condition.ptr());
+	return input && input->get_when() == SCInputCondition::JUST_PRESSED ? input->get_input_action() : StringName();
 }
 
 void SCCheckAction::_suit_2d() {

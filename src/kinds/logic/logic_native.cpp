@@ -5,6 +5,7 @@
 #include "kinds/action_shapes.h"
 #include "kinds/cases.h"
 #include "kinds/conditions/distance.h"
+#include "kinds/conditions/input.h"
 #include "kinds/conditions/navigation.h"
 #include "kinds/conditions/nodes.h"
 #include "kinds/conditions/playing.h"
@@ -118,7 +119,13 @@ private:
 			const auto *own = Object::cast_to<SCMachineCondition>(condition);
 			by = !last && own && own->depends_only_on_variables() ? SCLedBy::ITS_END : *known;
 		}
-		machine->send_event_led_by(by, answer ? SC_SETTING(action, true_event) : SC_SETTING(action, false_event));
+		const StringName event = answer ? SC_SETTING(action, true_event) : SC_SETTING(action, false_event);
+		// Other answers, such as what a variable says, may come from the very press that would count again.
+		const auto *input = Object::cast_to<SCInputCondition>(condition);
+		if (input || Object::cast_to<SCTimeoutCondition>(condition) || is_about_what_was_done(condition)) {
+			machine->let_unheard_presses_wait(event, input ? input->get_input_action() : StringName());
+		}
+		machine->send_event_led_by(by, event);
 	}
 
 	/// A Check that asks on and on finds what the machine waits for, unless it asks how far its own state has come: how long that
