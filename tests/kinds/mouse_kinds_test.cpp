@@ -820,6 +820,43 @@ TEST_F(ClickToMoveTest, WideThingsAreUsedFromTheirEdge) {
 	}
 }
 
+TEST_F(ClickToMoveTest, ThingsOnAWallAreUsedFromBelow) {
+	Ref<NavigationPolygon> floor;
+	floor.instantiate();
+	floor->set_vertices(PackedVector2Array{Vector2(0, 210), Vector2(600, 210), Vector2(600, 400), Vector2(0, 400)});
+	floor->add_polygon(PackedInt32Array{0, 1, 2, 3});
+	solid<StaticBody2D>("Wall", Vector2(300, 100), rectangle(600, 200));
+	for (const bool has_mesh : {false, true}) {
+		if (has_mesh) {
+			add<NavigationRegion2D>("Floor")->set_navigation_polygon(floor);
+			run(0.1);
+		}
+		CharacterBody2D *walker = solid<CharacterBody2D>("Walker", Vector2(300, 300), rectangle(16, 16));
+		play(Array::make(make(CLICK, {{"uses", 8}, {"reach", 40}, {"stop_within", 4}}),
+					 make("SCMoveCharacterAction", {{"direction_variable", "way"}, {"speed", 300}, {"falls", false}})),
+				{{"way", Vector2()}}, walker);
+		Node *hero_machine = machine;
+		for (const bool is_door : {true, false}) {
+			Area2D *thing = solid<Area2D>("Thing", Vector2(300, is_door ? 130 : 80), rectangle(60, 140));
+			thing->set_collision_layer(8);
+			play(Array(), {}, thing);
+			click(thing->get_position());
+			run(1);
+			EXPECT_EQ(heard_by(machine).size(), is_door ? 1u : 0u) << has_mesh;
+			EXPECT_EQ(warnings,
+					!is_door && has_mesh
+							? Words{"Click To Move on Machine: nobody gets near enough to Thing to use it. Put the "
+									"node on the floor, and only its picture and its shape where they are seen, or "
+									"raise Reach."}
+							: Words{});
+			warnings.clear();
+			memdelete(thing);
+		}
+		machine = hero_machine;
+		memdelete(walker);
+	}
+}
+
 TEST_F(ClickToMoveTest, NobodyWalksRoundATableThatHeStandsAt) {
 	Ref<NavigationPolygon> ground;
 	ground.instantiate();

@@ -14,7 +14,9 @@ void SCClickToMoveAction::_bind_methods() {
 			 "where there is a navigation mesh, which Bake makes, above the view when a NavigationRegion is selected. "
 			 "Without one it walks straight. A TextureRect or ColorRect as the room's background takes the clicks on "
 			 "the ground, so set its Mouse Filter to Ignore.");
-	setting<&K::button>("The button that is clicked, or held, to walk.");
+	setting<&K::button>(
+			"The button that is clicked, or held, to walk. Held as the state begins, it counts as a click. After a "
+			"line that a click ends, let a short Wait come first.");
 	setting<&K::store_in>(
 			"The direction variable Move Character reads, the same one Get Input Vector fills in from the keys.");
 	setting<&K::targets>(layers_3d(),
@@ -28,7 +30,8 @@ void SCClickToMoveAction::_bind_methods() {
 	setting<&K::in_reach_event>("The event sent once when what was clicked on is within reach. Empty sends nothing.");
 	setting<&K::uses>(layers_3d(),
 			"What can be clicked on to walk up to and use rather than strike, such as a chest, a lever or a door, "
-			"picked by layer.");
+			"picked by layer. For a window or a clock high on a wall, put the node on the floor, and only its picture "
+			"and its shape up there.");
 	setting<&K::used_event>(
 			"The event sent to what was clicked on to be used, once it is within reach. A Chest opens on USED, for "
 			"example.")
@@ -39,6 +42,7 @@ void SCClickToMoveAction::_bind_methods() {
 	ClassDB::bind_static_method("SCClickToMoveAction", D_METHOD("_over_the_screen", "m"), &K::_over_the_screen);
 	ClassDB::bind_method(D_METHOD("_warn_click", "m", "index", "body"), &K::_warn_click);
 	ClassDB::bind_method(D_METHOD("_warn_background", "m", "index", "background"), &K::_warn_background);
+	ClassDB::bind_method(D_METHOD("_warn_reach", "m", "index", "thing"), &K::_warn_reach);
 }
 
 String SCClickToMoveAction::_summary() const {
@@ -74,4 +78,11 @@ void SCClickToMoveAction::_warn_background(SCMachineBase *m, int index, Node *ba
 			"%s takes the clicks on the ground. If it is the background, set its Mouse Filter to Ignore, under Mouse "
 			"in the inspector.",
 			name_of(background));
+}
+
+void SCClickToMoveAction::_warn_reach(SCMachineBase *m, int index, Node *thing) {
+	complain(m, index,
+			"nobody gets near enough to %s to use it. Put the node on the floor, and only its picture and its shape "
+			"where they are seen, or raise Reach.",
+			name_of(thing));
 }

@@ -26,4 +26,5 @@ public:
 	static bool _over_the_screen(SCMachineBase *m);
 	void _warn_click(SCMachineBase *m, int index, Node *body);
 	void _warn_background(SCMachineBase *m, int index, Node *background);
+	void _warn_reach(SCMachineBase *m, int index, Node *thing);
 };

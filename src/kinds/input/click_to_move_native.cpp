@@ -26,6 +26,8 @@
 #include "world/velocity.h"
 #include "world/ways.h"
 
+#include <godot_cpp/classes/kinematic_collision2d.hpp>
+#include <godot_cpp/classes/kinematic_collision3d.hpp>
 #include <godot_cpp/classes/navigation_server2d.hpp>
 #include <godot_cpp/classes/navigation_server3d.hpp>
 #include <godot_cpp/classes/node2d.hpp>
@@ -365,10 +367,39 @@ bool is_held_up(Node *body) {
 	return speed <= slowest_walk_of(body);
 }
 
+/// Whether he leans on the wall right where a thing is that isn't solid itself, such as a door that is only a picture there.
+template <typename V>
+bool leans_on_wall_at(Node *body, Node *thing) {
+	using Character = std::conditional_t<std::is_same_v<V, Vector2>, CharacterBody2D, CharacterBody3D>;
+	Character *character = Object::cast_to<Character>(body);
+	const auto own = box_around<V>(character), box = box_around<V>(thing);
+	if (!own || !box || !own->grow(NEAR_END<V>).intersects(*box)) {
+		return false;
+	}
+	const V way = along_ground(box->get_center() - own->get_center());
+	bool leans = false;
+	for (int i = 0; !leans && i < character->get_slide_collision_count(); i++) {
+		leans = character->get_slide_collision(i)->get_normal().dot(way) < 0;
+	}
+	return leans;
+}
+
 /// Whether he leans on a thing and gets no further. Along a wall he slides on to its middle, or round it. But whatever moves by
 /// itself may be walking off with him.
+template <typename V>
 bool is_stopped_by(Node *body, Node *thing) {
-	return leans_on(body, thing) && (is_held_up(body) || velocity_of(thing).get_type() != Variant::NIL);
+	if (leans_on(body, thing)) {
+		return is_held_up(body) || velocity_of(thing).get_type() != Variant::NIL;
+	}
+	return thing && is_held_up(body) && leans_on_wall_at<V>(body, thing);
+}
+
+/// Whether the mesh leads nobody within reach of a thing. From behind a door or across a river, it may lead others there.
+template <typename V>
+bool is_out_of_reach_for_all(Node *body, Node *thing, const V &to, double reach) {
+	const RID map = built_map_of(body);
+	const V nearest = map.is_valid() ? nearest_on_mesh(map, to) : to;
+	return distance(nearest, to) > reach && !is_at_edge(nearest, thing, reach);
 }
 
 /// clicked: whether the goal was chosen just now.
@@ -405,7 +436,7 @@ void step(SCMachineBase *machine, Object *action, int index, Body *body, bool cl
 	const double stop_within = SC_SETTING(action, stop_within);
 	const double near_enough = thing ? (double)SC_SETTING(action, reach) : stop_within;
 	const V here = body->get_global_position();
-	bool is_there = distance(here, to) <= near_enough || is_stopped_by(body, thing);
+	bool is_there = distance(here, to) <= near_enough || is_stopped_by<V>(body, thing);
 	if (const std::optional<V> ahead = is_there ? std::nullopt : next_corner(body, memory, thing, to, stop_within)) {
 		walk(machine, store_in, memory, direction_of(along_ground(*ahead - here)));
 		return;
@@ -416,6 +447,9 @@ void step(SCMachineBase *machine, Object *action, int index, Body *body, bool cl
 	memory.erase(goal());
 	memory.erase(target());
 	const bool is_used = memory.get(use(), false);
+	if (thing && is_used && !is_there && is_out_of_reach_for_all(body, thing, to, near_enough)) {
+		action->call(SC_NAME("_warn_reach"), machine, index, thing);
+	}
 	const uint64_t thing_id = id_of(thing);
 	const StringName event = thing ? SC_SETTING(action, in_reach_event) : SC_SETTING(action, arrived_event);
 	const StringName used_event = SC_SETTING(action, used_event);

@@ -64,8 +64,9 @@ void SCMouseMotionAction::_warn_motion(
 void SCMousePickAction::_bind_methods() {
 	using K = SCMousePickAction;
 	about<K>("Find what is under the mouse, for point and click, hovering and picking things up. It casts a line from "
-			 "the camera through the cursor and stores what it hits. In a 3D game, give triggers a layer of their own, "
-			 "or it finds the area around a chest before the chest.");
+			 "the camera through the cursor and stores what it hits, also behind a button or a panel. The condition "
+			 "Pointer Over UI tells whether a click is theirs. In a 3D game, give triggers a layer of their own, or it "
+			 "finds the area around a chest before the chest.");
 	const auto in_3d = [](const K &k) { return !K::shown_on_2d(&k); };
 	setting<&K::camera_path>("The camera to look through, in a 3D game. Leave empty for the one that shows the game.")
 			.shown_if(in_3d);
