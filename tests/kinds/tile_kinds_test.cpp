@@ -396,13 +396,15 @@ TEST_F(TileKindsTest, TheMouseWorksOnThePieceThatItPointsAt) {
 	camera->set_rotation_degrees(Vector3(-35, 0, 0));
 	solid<Area3D>("Room", Vector3(), box(Vector3(9, 9, 9)));
 	const Vector3 face(0.5f, 0.5f, -3), top(0.5f, 2, -3.5f), floor(2.5f, 0, 0.5f);
+	const Vector3i on_top(0, 1, 0);
 	const struct {
 		Vector3 pointed;
 		int change;
 		Vector3i cell, offset = Vector3i();
 	} cases[] = {{face, CLEAR, Vector3i(0, 0, -4)}, {face, SET_PIECE, Vector3i(0, 0, -3)},
 			{top, CLEAR, Vector3i(0, 1, -4)}, {top, SET_PIECE, Vector3i(0, 2, -4)}, {floor, CLEAR, Vector3i(2, -1, 0)},
-			{floor, SET_PIECE, Vector3i(2, -1, 0)}, {floor, SET_PIECE, Vector3i(2, 0, 0), Vector3i(0, 1, 0)}};
+			{floor, SET_PIECE, Vector3i(2, -1, 0)}, {floor, SET_PIECE, Vector3i(2, 0, 0), on_top},
+			{face, SET_PIECE, Vector3i(0, 0, -3), on_top}, {top, SET_PIECE, Vector3i(0, 2, -4), on_top}};
 	for (const auto &[pointed, change, cell, offset] : cases) {
 		grid->clear();
 		for (int x = -3; x <= 3; x++) {

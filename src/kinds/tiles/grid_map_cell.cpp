@@ -10,11 +10,12 @@ void SCGridMapCellAction::_bind_methods() {
 	setting<&K::grid_path>("The GridMap. Leave empty for Self, the node this Machine works on.");
 	setting<&K::change>(choices<Change>({{"SET", "Set"}, {"CLEAR", "Clear"}, {"GET", "Get"}}), "What to do.");
 	setting<&K::at>(choices<At>({{"A_NODE", "A Node"}, {"THE_MOUSE", "The Mouse"}}),
-			"Where. The Mouse is the piece that it points at, and for Set the cell before that.");
+			"Where. The Mouse is the piece that it points at, and for Set the cell before that. At the GridMap's own "
+			"height, Set puts the piece in place of the ground, unless Cell Offset says otherwise.");
 	setting<&K::at_node_path>("The node whose cell it is. Leave empty for Self, the node this Machine works on.")
 			.shown_for<&K::at>({A_NODE});
 	setting<&K::cell_offset>("Move this many cells across, up and along from there. (0, -1, 0) is the cell below. With "
-							 "The Mouse on ground that isn't made of pieces, (0, 1, 0) puts them on top.");
+							 "Set and The Mouse, (0, 1, 0) builds on top of any ground.");
 	setting<&K::piece>(
 			range("0,100,1,or_greater,hide_slider"), "The piece to put, picked from the grid's mesh library.")
 			.shown_for<&K::change>({SET});

@@ -33,14 +33,16 @@ private:
 
 	/// In the piece that the mouse points at, or before it, where a new one goes. Nothing for nowhere.
 	///
-	/// An offset counts from the cell below the grid's own plane. There, a new piece takes the place of the ground; and so it is
-	/// where something else lies before the grid, such as the invisible wall around a map.
+	/// Without an offset, a new piece takes the place of the ground in the grid's own plane; and so it is where something else
+	/// lies before the grid, such as the invisible wall around a map. An offset counts from the cell below the new piece, and
+	/// for the others from the ground.
 	static std::optional<Vector3> pointed_at(GridMap *grid, bool is_for_new_one, bool has_offset) {
 		constexpr float HAIR = 0.01f;
 		const float height = grid->get_global_position().y, cell = grid->get_cell_size().y;
-		const Dictionary hit = has_offset ? Dictionary() : mouse_hit_on(grid);
-		if (!hit.is_empty() && std::abs(Vector3(hit["position"]).y - height) > HAIR * cell) {
-			return Vector3(hit["position"]) + Vector3(hit["normal"]) * (is_for_new_one ? HAIR : -HAIR) * cell;
+		const Dictionary hit = has_offset && !is_for_new_one ? Dictionary() : mouse_hit_on(grid);
+		if (!hit.is_empty() && (has_offset || std::abs(Vector3(hit["position"]).y - height) > HAIR * cell)) {
+			const Vector3 below = has_offset ? Vector3(0, cell, 0) : Vector3();
+			return Vector3(hit["position"]) + Vector3(hit["normal"]) * (is_for_new_one ? HAIR : -HAIR) * cell - below;
 		}
 		const Variant on_plane = mouse_in_3d(grid->get_viewport()->get_camera_3d(), height);
 		return is_null_or_freed(on_plane) ? std::nullopt
