@@ -526,9 +526,19 @@ bool is_on_another_floor(Node *body, Node *other, double reach) {
 			return;
 		}
 		const float gap = std::max(its.position.y - own.get_end().y, own.position.y - its.get_end().y);
-		// Further than an arm's length, an archer shoots past the edge of a roof.
 		const float arm = 2 * half_a_metre(its.position);
-		is_apart = gap >= reach / 2 || (gap > 0 && gap < arm && has_floor_between<D>(here, own, there, its));
+		const auto has_roof = [&] { return has_floor_between<D>(here, own, there, its); };
+		if (gap < reach / 2) {
+			// Further than an arm's length, an archer shoots past the edge of a roof.
+			is_apart = gap > 0 && gap < arm && has_roof();
+			return;
+		}
+		// Whoever stops further off than a blade reaches shoots up there. From below a porch, too, at whom he has in sight.
+		const bool shoots = reach > 2 * arm;
+		is_apart = !shoots ||
+				(has_roof() &&
+						!is_line_clear(
+								body, own.get_center(), its.get_center(), other, here->get_collision_mask(), {}));
 	};
 	// Who walks to a bell or onto a lift is there, below the one and above the other.
 	if (auto *flat = Object::cast_to<CharacterBody2D>(other)) {

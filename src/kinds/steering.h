@@ -71,8 +71,8 @@ bool keeps_pace(double too_far_by, SCStride &stride);
 
 /// Whether a character leans on that thing since its last step. The middle of something wide may be out of reach.
 bool leans_on(Node *body, const Node *thing);
-/// Whether one has his feet above the other's head, as on a balcony, by more than half of the reach: an archer reaches whoever
-/// stands on a tower, and a rat whoever stands a bit uphill. Nobody reaches through the floor that he stands on, however thin.
+/// Whether one has his feet above the other's head, as on a balcony, by more than half of the reach: a rat reaches whoever stands
+/// a bit uphill, and an archer whoever stands on a tower. Nobody reaches through the floor that he stands on, however thin.
 bool is_on_another_floor(Node *body, Node *other, double reach);
 
 /// How far it is to the place; without end for who is right below or above it, as long as a mesh leads on to its floor.

@@ -95,7 +95,8 @@ TEST_F(PursuitTest, HasReachedWhomItBumpsIntoAndNobodyOnAnotherFloor) {
 		const char *who;
 		Vector2 size;
 		double height;
-		bool is_reached, has_floor = false;
+		bool is_reached;
+		double boards_at = 30, reach = 1.5;
 	};
 	const Settings chase = {{"target_variable", "prey"}},
 				   walk = {{"heading", 1}, {"toward_variable", "prey"}, {"arrived_event", "Reached"}};
@@ -104,14 +105,18 @@ TEST_F(PursuitTest, HasReachedWhomItBumpsIntoAndNobodyOnAnotherFloor) {
 		for (const Case &each : {Case{"a boss as wide as a house", Vector2(6, 3), 0, true},
 					 {"somebody on a step", Vector2(0.8f, 1.8f), 0.6, true},
 					 {"somebody right above", Vector2(0.8f, 1.8f), 2.1, true},
-					 {"somebody on thin boards", Vector2(0.8f, 1.8f), 2.1, false, true},
-					 {"somebody on a balcony", Vector2(0.8f, 1.8f), 4, false}}) {
+					 {"somebody on thin boards", Vector2(0.8f, 1.8f), 2.1, false, 8},
+					 {"somebody on a balcony", Vector2(0.8f, 1.8f), 4, false},
+					 {"an archer's aim on a tower", Vector2(0.8f, 1.8f), 4, true, 30, 4},
+					 {"an archer's aim, seen from below a porch", Vector2(0.8f, 1.8f), 4, true, 2, 4},
+					 {"an archer's aim above his ceiling", Vector2(0.8f, 1.8f), 4, false, 6, 4}}) {
 			for (const auto &[kind, settings] : {std::pair("SCChaseAction", chase), {"SCMoveCharacterAction", walk}}) {
 				SCOPED_TRACE(std::string(world.name) + ", " + kind + ", " + each.who);
 				Node *wolf = somebody(world, "Wolf", 0), *sheep = somebody(world, "Sheep", 8, each.height, each.size);
 				Node *boards = block<StaticBody2D, StaticBody3D>(
-						world, "Boards", each.has_floor ? 8 : 30, each.height - 0.2, Vector2(4, 0.2f), 4);
-				play(Array::make(suited(world, kind, settings)), {{"prey", sheep}}, wolf);
+						world, "Boards", each.boards_at, each.height - 0.2, Vector2(6, 0.2f), 4);
+				play(Array::make(suited(world, kind, settings, {{"stop_within", each.reach}})), {{"prey", sheep}},
+						wolf);
 				live(3);
 				EXPECT_EQ(heard().size(), each.is_reached ? 1u : 0u);
 				for (Node *node : {wolf, sheep, boards}) {
