@@ -4,10 +4,10 @@
 #include "common/names.h"
 #include "common/nodes.h"
 #include "sc_machine_base.h"
+#include "world/physics_queries.h"
 
-#include <godot_cpp/classes/area2d.hpp>
-#include <godot_cpp/classes/area3d.hpp>
 #include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/variant/callable_method_pointer.hpp>
 
 #include <algorithm>
@@ -18,10 +18,9 @@ namespace {
 
 /// Somebody who was in an area as he got another parent.
 struct Inside {
-	uint64_t source, who;
+	uint64_t area, who;
 	/// The physics frame in which the engine is done with telling of it.
 	uint64_t until;
-	bool has_left = false;
 };
 std::vector<Inside> all_inside;
 
@@ -29,30 +28,31 @@ std::vector<Inside> all_inside;
 uint64_t told_in = 0;
 
 uint64_t step_now() { return Engine::get_singleton()->get_physics_frames(); }
-
-Inside *find_inside(uint64_t source, uint64_t who) {
-	const auto found = std::find_if(all_inside.begin(), all_inside.end(),
-			[=](const Inside &each) { return each.source == source && each.who == who; });
-	return found == all_inside.end() ? nullptr : &*found;
+/// For who gets another parent now.
+uint64_t step_when_told() {
+	constexpr uint64_t STEPS = 3;
+	return step_now() + STEPS;
 }
 
-Inside &note_inside(uint64_t source, uint64_t who) {
-	constexpr uint64_t TOLD_FOR = 2;
-	Inside *known = find_inside(source, who);
-	Inside &inside = known ? *known : all_inside.emplace_back(Inside{source, who, 0});
-	inside.until = step_now() + TOLD_FOR;
-	return inside;
+auto find_inside(uint64_t area, const Node *who) {
+	return std::find_if(all_inside.begin(), all_inside.end(),
+			[=, id = who->get_instance_id()](const Inside &each) { return each.area == area && each.who == id; });
+}
+
+/// In a pause and in a standstill, the physics tells nothing.
+bool physics_rests() {
+	const SceneTree *tree = Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop());
+	return tree && (tree->is_paused() || tree->get_root()->get_physics_process_delta_time() == 0);
 }
 
 /// To all machines that listen, whatever they do then.
 void tell_that_has_left(const Inside &inside) {
-	const Node *source = node_of(inside.source);
-	const Node *who = node_of(inside.who);
-	if (!source || !who) {
+	Node *area = node_of(inside.area);
+	Node *who = node_of(inside.who);
+	if (!area || !who || is_listed(area, who)) {
 		return;
 	}
-	const bool is_area = Object::cast_to<Area2D>(who) || Object::cast_to<Area3D>(who);
-	const Array all = source->get_signal_connection_list(is_area ? SC_NAME("area_exited") : SC_NAME("body_exited"));
+	const Array all = area->get_signal_connection_list(is_area(who) ? SC_NAME("area_exited") : SC_NAME("body_exited"));
 	for (int64_t i = 0; i < all.size() && node_of(inside.who); i++) {
 		const Callable heard = Dictionary(all[i])[SC_NAME("callable")];
 		if (Object::cast_to<SCMachineBase>(heard.get_object())) {
@@ -61,7 +61,7 @@ void tell_that_has_left(const Inside &inside) {
 	}
 }
 
-/// Forgets those for whom the engine is done, and tells who of them hasn't come again.
+/// Forgets those for whom the engine is done, and tells who of them has left.
 template <typename F>
 void be_done_with(F &&is_done) {
 	const auto first = std::stable_partition(
@@ -69,44 +69,73 @@ void be_done_with(F &&is_done) {
 	const std::vector<Inside> done(first, all_inside.end());
 	all_inside.erase(first, all_inside.end());
 	for (const Inside &each : done) {
-		if (each.has_left) {
-			tell_that_has_left(each);
+		tell_that_has_left(each);
+	}
+}
+
+bool is_changing_parent(Node *who) {
+	const Node *moved = node_of(SCChangingParent::node);
+	return moved && is_at_or_under(who, moved);
+}
+
+/// An area that doesn't list him at this moment says nothing more of him: neither that he leaves the tree, nor that he gets yet
+/// another parent.
+void on_leaving_tree(uint64_t who) {
+	if (!is_changing_parent(node_of(who))) {
+		be_done_with([who](const Inside &each) { return each.who == who; });
+		return;
+	}
+	for (Inside &each : all_inside) {
+		if (each.who == who) {
+			each.until = step_when_told();
 		}
 	}
 }
 
-/// Who leaves the tree before he could come again: the engine says nothing more of him.
-void on_leaving_tree(uint64_t who) {
-	if (SCChangingParent::node == 0) {
-		be_done_with([who](const Inside &each) { return each.who == who && each.has_left; });
+void note_inside(uint64_t area, Node *who) {
+	if (find_inside(area, who) != all_inside.end()) {
+		return;
+	}
+	all_inside.push_back({area, who->get_instance_id(), step_when_told()});
+	const Callable leaving = callable_mp_static(&on_leaving_tree).bind(who->get_instance_id());
+	if (!who->is_connected(SC_NAME("tree_exiting"), leaving)) {
+		who->connect(SC_NAME("tree_exiting"), leaving);
 	}
 }
 
 } // namespace
 
-bool is_told_of_new_parent(const Node *source, Node *who, bool goes) {
-	const uint64_t source_id = source->get_instance_id(), who_id = who->get_instance_id();
-	if (const Node *moved = node_of(SCChangingParent::node); moved && is_at_or_under(who, moved)) {
-		note_inside(source_id, who_id).has_left = goes;
+bool is_told_of_new_parent(const Node *source, Node *who) {
+	const uint64_t area = source->get_instance_id();
+	if (is_changing_parent(who)) {
+		// A rigid body tells it at once and never again.
+		if (is_area(source)) {
+			note_inside(area, who);
+		}
 		return true;
 	}
-	// Else somebody leaves the tree, or comes into it.
-	const bool is_told_by_physics = Engine::get_singleton()->is_in_physics_frame() && told_in != step_now();
-	Inside *inside = is_told_by_physics ? find_inside(source_id, who_id) : nullptr;
-	if (!inside) {
+	const auto inside = find_inside(area, who);
+	if (inside == all_inside.end()) {
 		return false;
 	}
-	inside->has_left = goes;
-	const Callable leaving = callable_mp_static(&on_leaving_tree).bind(who_id);
-	if (goes && !who->is_connected(SC_NAME("tree_exiting"), leaving)) {
-		who->connect(SC_NAME("tree_exiting"), leaving, Object::CONNECT_ONE_SHOT);
+	const bool is_told_by_physics = Engine::get_singleton()->is_in_physics_frame() && told_in != step_now();
+	if (!is_told_by_physics) {
+		// One of them leaves the tree.
+		all_inside.erase(inside);
 	}
-	return true;
+	return is_told_by_physics;
 }
 
 void tell_who_has_left() {
 	told_in = step_now();
-	if (!all_inside.empty()) {
-		be_done_with([](const Inside &each) { return each.until <= told_in; });
+	if (all_inside.empty()) {
+		return;
 	}
+	if (physics_rests()) {
+		for (Inside &each : all_inside) {
+			each.until++;
+		}
+		return;
+	}
+	be_done_with([](const Inside &each) { return each.until <= told_in; });
 }

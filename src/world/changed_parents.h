@@ -1,7 +1,8 @@
 // Nodes that get another parent while areas hold them.
 //
 // The engine takes such a node out of the tree and back. All areas around it tell that it has left them and has come again: at
-// once, and once more in the next two physics steps. None of it is news, but for an exit after which it doesn't come again.
+// once, and once more in the next three physics steps. None of it is news. Then each area is asked whether it still holds the
+// node, and if not, machines hear that it has left.
 //
 // An area that gets another parent itself tells anew who is in it, and that is news: a mine goes off that is put down at
 // somebody's feet.
@@ -28,6 +29,6 @@ public:
 };
 
 /// Asked as a source tells that somebody comes or goes: whether that is only since he gets another parent.
-bool is_told_of_new_parent(const Node *source, Node *who, bool goes);
-/// Called in each physics frame, once the physics has told all: machines hear at last of those who haven't come again.
+bool is_told_of_new_parent(const Node *source, Node *who);
+/// Called in each physics frame, once the physics has told all: machines hear at last who isn't there any more.
 void tell_who_has_left();

@@ -92,7 +92,7 @@ bool is_news(const Object *machine, const Object *source, const StringName &sign
 		return true;
 	}
 	const Node *telling = Object::cast_to<Node>(source);
-	if (Node *told_of = live_node(who); told_of && telling && is_told_of_new_parent(telling, told_of, goes)) {
+	if (Node *told_of = live_node(who); told_of && telling && is_told_of_new_parent(telling, told_of)) {
 		return false;
 	}
 	if (goes) {

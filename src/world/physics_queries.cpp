@@ -69,7 +69,7 @@ TypedArray<RID> itself_and_bearers(Node *node) {
 		left_out.append_array(itself(above));
 		for (int i = 0; i < above->get_child_count(); i++) {
 			Node *child = above->get_child(i);
-			if (Object::cast_to<Area2D>(child) || Object::cast_to<Area3D>(child)) {
+			if (is_area(child)) {
 				left_out.append_array(itself(child));
 			}
 		}
@@ -297,6 +297,16 @@ static bool has_inside(Node *area, T *thing) {
 	Area *holder = Object::cast_to<Area>(area);
 	return !holder || !thing->is_inside_tree() ||
 			touched_by<D>(holder, true, felt_place<D, Area>(thing) - thing->get_global_position()).has(thing);
+}
+
+bool is_area(const Node *node) { return Object::cast_to<Area2D>(node) || Object::cast_to<Area3D>(node); }
+
+bool is_listed(Node *area, Node *who) {
+	bool is_in = false;
+	with_twin<Area2D, Area3D>(area, [&](const auto *listing) {
+		is_in = listing->is_monitoring() && (is_area(who) ? listing->overlaps_area(who) : listing->overlaps_body(who));
+	});
+	return is_in;
 }
 
 bool still_holds(Node *area, Node *listed) {

@@ -128,6 +128,9 @@ bool is_in_a_space(const PhysicsBody3D *body);
 /// asks in each physics frame may go by it. Whoever asks this here is noted as somebody who does: a machine, or the one thing
 /// that is asked about.
 bool knows_what_it_holds(const Object *area, const Object *asking);
+bool is_area(const Node *node);
+/// Whether an area's own list has somebody.
+bool is_listed(Node *area, Node *who);
 /// What is in an area at this moment, in the order of its own list. Nothing for one that has no part in the world.
 Array held_now(Node *area, bool with_areas);
 /// False for who was in the area and has just been put elsewhere: its own list has him for a step more.

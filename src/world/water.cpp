@@ -11,8 +11,6 @@
 #include <godot_cpp/classes/area3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 
-static bool is_area(const Node *node) { return Object::cast_to<Area2D>(node) || Object::cast_to<Area3D>(node); }
-
 Node *water_of(Node *node) {
 	if (!node || is_area(node)) {
 		return node;
@@ -110,10 +108,7 @@ bool is_covered(Node *water, Node *thing) {
 	if (!is_area(thing)) {
 		let_water_notice(water, thing);
 	}
-	bool covered = false;
-	with_twin<Area2D, Area3D>(water, [&](const auto *area) {
-		covered = is_area(thing) ? area->overlaps_area(thing) : area->overlaps_body(thing);
-	});
+	const bool covered = is_listed(water, thing);
 	// Its own list is a step old, so in a level's first state nobody would be in the water.
 	return knows_what_it_holds(water, thing) || covered ? covered : held_now(water, is_area(thing)).has(thing);
 }

@@ -4,6 +4,7 @@
 
 #include "common/ids.h"
 #include "common/nodes.h"
+#include "kinds/physics/touches.h"
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/canvas_layer.hpp>
@@ -260,6 +261,14 @@ TEST_F(MovedAndSwitchedTest, AWoodHearsOnlyWhoReallyLeavesIt) {
 	const auto nothing = [](Node *) {};
 	const auto frees = [](Node *p_hero) { memdelete(p_hero); };
 	const auto walks_off = [](Node *p_hero) { Object::cast_to<Node2D>(p_hero)->set_position(Vector2(200, 0)); };
+	const auto gets_off = [this](Node *p_hero) {
+		act("SCReparentAction", p_hero, {{"new_parent_path", root->get_path()}});
+	};
+	const auto pauses = [this](Node *p_hero) {
+		p_hero->get_tree()->set_pause(true);
+		run(0.1);
+		root->get_tree()->set_pause(false);
+	};
 	struct Case {
 		const char *what;
 		bool keeps_place;
@@ -268,6 +277,9 @@ TEST_F(MovedAndSwitchedTest, AWoodHearsOnlyWhoReallyLeavesIt) {
 	};
 	const Case cases[] = {
 			{"he gets on a horse", true, nothing, nothing, false},
+			{"he gets off at once", true, gets_off, nothing, false},
+			{"he gets off a step later", true, nothing, gets_off, false},
+			{"the game pauses a step later", true, nothing, pauses, false},
 			{"he is put far off", false, nothing, nothing, true},
 			{"he is freed at once", true, frees, nothing, true},
 			{"he is freed a step later", true, nothing, frees, true},
@@ -278,6 +290,12 @@ TEST_F(MovedAndSwitchedTest, AWoodHearsOnlyWhoReallyLeavesIt) {
 	Area2D *wood = solid<Area2D>("Wood", Vector2(), rectangle(100, 100));
 	play_states(Array::make(quiet), {}, wood);
 	Node *on_wood = machine;
+	const Ref<Resource> full = state("Full",
+			Array::make(make(
+					"SCEventOnCollisionAction", {{"when", SCEventOnCollisionAction::EXITED}, {"event_name", "went"}})),
+			Array::make(transition("went", "Full")));
+	play_states(Array::make(full), {}, solid<Area2D>("Wardrobe", Vector2(), rectangle(100, 100)));
+	Node *on_wardrobe = machine;
 	for (const auto &[what, keeps_place, at_once, a_step_later, leaves] : cases) {
 		Node2D *hero = solid<CharacterBody2D>("Hero", Vector2(), circle(5));
 		run(0.1);
@@ -294,9 +312,11 @@ TEST_F(MovedAndSwitchedTest, AWoodHearsOnlyWhoReallyLeavesIt) {
 		const Words told = heard_by(on_wood);
 		EXPECT_EQ(told.size(), leaves ? 1u : 0u) << what;
 		EXPECT_TRUE(!leaves || (!told.empty() && told[0].starts_with("body_exited"))) << what;
+		EXPECT_EQ(heard_by(on_wardrobe).size(), leaves ? 1u : 0u) << what;
 		if (Node *still_there = node_of(id)) {
 			memdelete(still_there);
 			heard_by(on_wood);
+			heard_by(on_wardrobe);
 		}
 	}
 }

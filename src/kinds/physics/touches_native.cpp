@@ -139,9 +139,8 @@ struct GetOverlapping final : SCRepeatingAction {
 	}
 
 	static Array inside(const SCMachineBase *machine, Node *area, const StringName &group, bool with_areas) {
-		const bool is_area = Object::cast_to<Area2D>(area) || Object::cast_to<Area3D>(area);
-		const Array all = is_area && !knows_what_it_holds(area, machine) ? held_now(area, with_areas)
-																		 : listed_by(area, with_areas);
+		const Array all = is_area(area) && !knows_what_it_holds(area, machine) ? held_now(area, with_areas)
+																			   : listed_by(area, with_areas);
 		Array members;
 		for (int64_t i = 0; i < all.size(); i++) {
 			if (Node *node = node_that_counts(all[i], group); node && !is_going(node) && still_holds(area, node)) {
