@@ -18,11 +18,15 @@
 #include <godot_cpp/classes/base_button.hpp>
 #include <godot_cpp/classes/container.hpp>
 #include <godot_cpp/classes/input.hpp>
+#include <godot_cpp/classes/panel.hpp>
+#include <godot_cpp/classes/panel_container.hpp>
+#include <godot_cpp/classes/rich_text_label.hpp>
 #include <godot_cpp/classes/scroll_bar.hpp>
 #include <godot_cpp/classes/slider.hpp>
 #include <godot_cpp/classes/spin_box.hpp>
 #include <godot_cpp/classes/sub_viewport.hpp>
 #include <godot_cpp/classes/sub_viewport_container.hpp>
+#include <godot_cpp/classes/tab_container.hpp>
 #include <godot_cpp/classes/tree.hpp>
 #include <godot_cpp/classes/window.hpp>
 
@@ -106,12 +110,16 @@ static const Control *button_under_pointer(const Viewport *p_view) {
 	return control;
 }
 
+static bool scrolls_or_slides(const Control *p_control) {
+	return Object::cast_to<Slider>(p_control) || Object::cast_to<ScrollBar>(p_control) ||
+			Object::cast_to<SpinBox>(p_control) || Object::cast_to<Tree>(p_control) ||
+			p_control->has_method(SC_NAME("get_v_scroll_bar"));
+}
+
 /// Whether the wheel scrolls or slides what is under the pointer, or something around that. No control keeps it from those.
 static bool takes_wheel(const Window *p_window) {
 	const Control *control = p_window ? innermost_view(p_window)->gui_get_hovered_control() : nullptr;
-	while (control && !Object::cast_to<Slider>(control) && !Object::cast_to<ScrollBar>(control) &&
-			!Object::cast_to<SpinBox>(control) && !Object::cast_to<Tree>(control) &&
-			!control->has_method(SC_NAME("get_v_scroll_bar"))) {
+	while (control && !scrolls_or_slides(control)) {
 		control = control_above(control);
 	}
 	return control;
@@ -124,18 +132,36 @@ static bool covers_most_of(const Viewport *p_view, const Control *p_control) {
 	return covered.x * covered.y > view.size.x * view.size.y / 2;
 }
 
-/// Whether a drag that begins under the pointer is the interface's: it scrolls or slides something, or begins on a button or a
-/// panel. What nobody sees or covers most of the view only lies there, such as the root of a HUD or a vignette.
-static bool takes_drag(const Window *p_window) {
-	if (!p_window) {
-		return false;
+static bool is_faded_out(const CanvasItem *p_item) {
+	constexpr float HARDLY = 0.01f;
+	float alpha = p_item->get_self_modulate().a;
+	for (; p_item; p_item = Object::cast_to<CanvasItem>(p_item->get_parent())) {
+		alpha *= p_item->get_modulate().a;
 	}
-	const Viewport *view = innermost_view(p_window);
-	const Control *control = view->gui_get_hovered_control();
-	while (control && (is_plain(control) || control->get_mouse_filter() != Control::MOUSE_FILTER_STOP)) {
+	return alpha < HARDLY;
+}
+
+static bool is_panel(const Control *p_control) {
+	return Object::cast_to<Panel>(p_control) || Object::cast_to<PanelContainer>(p_control) ||
+			Object::cast_to<TabContainer>(p_control);
+}
+
+/// Whether a drag that begins on it is the interface's. What covers most of the view only lies there, and so do pictures, bars
+/// and texts.
+static bool keeps_drag(const Viewport *p_view, const Control *p_control) {
+	const bool slides = scrolls_or_slides(p_control) && !Object::cast_to<RichTextLabel>(p_control);
+	const bool is_for_fingers = is_worked_by_clicks(p_control) || (is_panel(p_control) && !is_faded_out(p_control));
+	return slides || (is_for_fingers && !covers_most_of(p_view, p_control));
+}
+
+/// The same for a drag that begins under the pointer.
+static bool takes_drag(const Window *p_window) {
+	const Viewport *view = p_window ? innermost_view(p_window) : nullptr;
+	const Control *control = view ? view->gui_get_hovered_control() : nullptr;
+	while (control && !keeps_drag(view, control)) {
 		control = control_above(control);
 	}
-	return takes_wheel(p_window) || (control && !covers_most_of(view, control));
+	return control;
 }
 
 // ---- What lies over what ----

@@ -19,6 +19,7 @@
 #include <godot_cpp/classes/line_edit.hpp>
 #include <godot_cpp/classes/option_button.hpp>
 #include <godot_cpp/classes/panel.hpp>
+#include <godot_cpp/classes/rich_text_label.hpp>
 #include <godot_cpp/classes/popup_menu.hpp>
 #include <godot_cpp/classes/popup_panel.hpp>
 #include <godot_cpp/classes/scroll_container.hpp>
@@ -289,13 +290,16 @@ TEST_F(ShownWhosePressTest, WhoDragsASliderLooksNowhere) {
 		p_by_mouse ? up() : finger(0, beside_it, false);
 		return !Math::is_equal_approx(camera->get_rotation().y, before);
 	};
+	Panel *settings = shown<Panel>("Settings"), *faded = shown<Panel>("Faded");
+	faded->set_modulate(Color(1, 1, 1, 0));
 	const std::pair<Control *, bool> cases[] = {{add<Control>("Hud"), true}, {add<ColorRect>("Vignette"), true},
-			{shown<HSlider>("Hue"), false}, {shown<Panel>("Settings"), false}};
+			{shown<RichTextLabel>("Subtitles"), true}, {faded, true}, {shown<HSlider>("Hue"), false},
+			{settings, false}};
 	for (const auto &[control, looks] : cases) {
 		control->hide();
-		if (looks) {
-			control->set_size(root->get_visible_rect().size);
-		}
+	}
+	for (const int on_all : {0, 1}) {
+		cases[on_all].first->set_size(root->get_visible_rect().size);
 	}
 	for (const auto &[control, looks] : cases) {
 		control->show();
@@ -304,7 +308,7 @@ TEST_F(ShownWhosePressTest, WhoDragsASliderLooksNowhere) {
 		}
 		control->hide();
 	}
-	cases[3].first->show();
+	settings->show();
 	Input::get_singleton()->set_mouse_mode(Input::MOUSE_MODE_CAPTURED);
 	EXPECT_TRUE(turns_view(true)) << "the mouse points at nothing";
 	Input::get_singleton()->set_mouse_mode(Input::MOUSE_MODE_VISIBLE);

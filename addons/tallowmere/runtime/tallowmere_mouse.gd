@@ -127,7 +127,7 @@ static func _looks_around(event: InputEvent) -> bool:
 func _is_drag(event: InputEvent) -> bool:
 	if event is InputEventScreenDrag:
 		return _touch_script().drags_control(event.index)
-	return is_control_dragged()
+	return _points(event) and is_control_dragged()
 
 
 static func is_control_dragged() -> bool:
@@ -149,9 +149,12 @@ func _input(event: InputEvent) -> void:
 		if not SCMachineBase.native_helper(&"takes_wheel", [window]):
 			_turn_wheel(event)
 	elif event.pressed:
-		# A mouse that is held for looking around points at nothing. A finger does.
-		var points: bool = event.device == Presses.EMULATED or Input.mouse_mode != Input.MOUSE_MODE_CAPTURED
-		_drags_control = points and SCMachineBase.native_helper(&"takes_drag", [window])
+		_drags_control = _points(event) and SCMachineBase.native_helper(&"takes_drag", [window])
+
+
+# A mouse that is held for looking around points at nothing. A finger does.
+static func _points(event: InputEventMouse) -> bool:
+	return event.device == Presses.EMULATED or Input.mouse_mode != Input.MOUSE_MODE_CAPTURED
 
 
 # The scenes don't hear of what happens in a list that drops down or in a dialogue.

@@ -10,7 +10,7 @@ void SCMouseLookAction::_bind_methods() {
 			 "are looking. It carries on for as long as the state is active, and does not hold the state up. Leaving "
 			 "the state gives the mouse back. Where a jump or a shot has a state of its own, put this into the state "
 			 "around them, whose Sub States they are. Otherwise the view stands still and the pointer flashes up each "
-			 "time.");
+			 "time. A finger that begins on a button, a slider or a panel does not turn it.");
 	const SCHint tilt = range("0,90,0.1,suffix:°,hide_slider");
 	setting<&K::node_path>(
 			"The node that turns left and right, usually the character's body. Leave empty for Self, the node this "
