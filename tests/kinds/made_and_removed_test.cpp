@@ -20,6 +20,7 @@
 #include <godot_cpp/classes/standard_material3d.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
 #include <godot_cpp/classes/static_body3d.hpp>
+#include <godot_cpp/classes/tile_map_layer.hpp>
 #include <godot_cpp/classes/v_box_container.hpp>
 
 #include <numbers>
@@ -621,6 +622,22 @@ TEST_F(MadeAndRemovedTest, WhoLooksAgainAtOnceFindsWhatStandsBehind) {
 				 make("SCQueueFreeAction", {{"node_path", block->get_path()}}), make("SCRaycastAction", along)),
 			{{"seen", Variant()}}, add<Node3D>("Gun"));
 	EXPECT_EQ(value("seen"), Variant(wall));
+}
+
+TEST_F(MadeAndRemovedTest, WhoGetsOutOfWhatVanishesIsThereAgain) {
+	StaticBody2D *car = solid<StaticBody2D>("Car", Vector2(), rectangle(20, 20));
+	Node *seat = add("Seat", car);
+	StaticBody2D *driver = solid<StaticBody2D>("Driver", Vector2(), rectangle(10, 10));
+	TileMapLayer *cargo = add<TileMapLayer>("Cargo", car);
+	driver->set_collision_layer(5);
+	driver->reparent(seat);
+	const auto gets_out = [&](const Node *p_who) {
+		return make("SCReparentAction", {{"node_path", p_who->get_path()}, {"new_parent_path", root->get_path()}});
+	};
+	play(Array::make(make("SCQueueFreeAction", {{"node_path", car->get_path()}}), gets_out(driver), gets_out(cargo)));
+	run(0.1);
+	EXPECT_EQ(driver->get_collision_layer(), 5u);
+	EXPECT_TRUE(cargo->is_collision_enabled());
 }
 
 TEST_F(MadeAndRemovedTest, NobodyRemovesTheRootWindow) {

@@ -11,17 +11,28 @@
 
 namespace {
 
+/// Whoever is in what goes can still get out, as a rider does, and is there again as soon as he enters the tree.
+void switch_off(Node *node, const StringName &property, const Variant &off) {
+	if (node->is_queued_for_deletion()) {
+		node->set(property, off);
+		return;
+	}
+	const uint64_t change = put_on(node, property, becomes(off), SHADES);
+	node->connect(SC_NAME("tree_entered"), takes_off(node, change), Object::CONNECT_ONE_SHOT);
+}
+
 /// No ray or shape finds it any more, though it is there until the frame ends: who looks again at once finds what stands
 /// behind it.
 void leave_space(Node *node) {
 	Array all = node->find_children("*", "", true, false);
 	all.push_back(node);
 	for (const Variant &each : all) {
-		if (TileMapLayer *tiles = Object::cast_to<TileMapLayer>(each)) {
-			tiles->set_collision_enabled(false);
+		Node *other = live_node(each);
+		if (TileMapLayer *tiles = Object::cast_to<TileMapLayer>(other)) {
+			switch_off(tiles, SC_NAME("collision_enabled"), false);
 			tiles->update_internals();
-		} else if (Node *other = live_node(each)) {
-			other->set(SC_NAME("collision_layer"), 0);
+		} else if (other && (int64_t)other->get(SC_NAME("collision_layer"))) {
+			switch_off(other, SC_NAME("collision_layer"), 0);
 		}
 	}
 }
@@ -30,8 +41,8 @@ void leave_space(Node *node) {
 void remove(Node *node) {
 	if (!node->is_queued_for_deletion()) {
 		let_fall_what_rests_in(node);
-		leave_space(node);
 		node->queue_free();
+		leave_space(node);
 	}
 }
 
