@@ -73,7 +73,9 @@ void SCMoveCharacterAction::_bind_methods() {
 			"second, and 2 is a slow, heavy turn of about a second.");
 	setting<&K::falls>(
 			"Pulled down by gravity while it is off the ground. Turn it off for a top-down game. A 2D body whose "
-			"Motion Mode is Floating is seen from above and never falls, even with this ticked.");
+			"Motion Mode is Floating is seen from above and never falls, even with this ticked. Seen from the side "
+			"where nobody ever falls, as under water, a moving platform carries only those who ask for a floor: add a "
+			"Check for Touching, On Floor, that runs on Every Frame.");
 	setting<&K::gravity>(distance(), "How strongly it is pulled down. Zero uses the project's own gravity setting.")
 			.shown_if(&K::does_fall);
 	setting<&K::falls_faster_than_it_rises>(range("0,4,0.01,or_greater,hide_slider"),
