@@ -228,6 +228,15 @@ TEST_F(AwarenessTest, WatchesWhileItsStateRuns) {
 	machine->call("send_event", "Go");
 	run(0.1);
 	EXPECT_EQ(heard(), Words({"Go", "Lost"}));
+	// And so it is when he left the group to hide, and was forgotten in between.
+	set_node_position(thief, Vector2(100, 0));
+	run(0.3);
+	thief->remove_from_group("player");
+	machine->call("send_event", "Stop");
+	run(1.5);
+	machine->call("send_event", "Go");
+	run(0.1);
+	EXPECT_EQ(heard(), Words({spotted, "Stop", "Go", "Lost"}));
 	// And so it is when he was struck down in between.
 	set_value("target", thief);
 	machine->call("send_event", "Stop");

@@ -1729,6 +1729,11 @@ TEST_F(SavingScenesTest, WhoHuntedSomebodyGoesOnAndLosesThem) {
 	load_the_next_day(path);
 	expect_a_lost_hunt("saved and loaded");
 
+	act(SAVING, doing(SAVE_THE_SCENE));
+	change(CAVE);
+	change(path);
+	EXPECT_EQ(knowledge("last_lost"), Variant(in_scene("Hero")));
+
 	in_scene("Hero")->set("position", Vector2(0, 0));
 	run(0.3);
 	act(SAVING, doing(LOAD_THE_SCENE, {{"slot", "calm"}}));

@@ -1,6 +1,9 @@
 ## A character's Perception: put it below the body that is to see and hear.
 ##
 ## It deals with one target at a time: it spots it, remembers it while that is out of sight, and gives it up in the end.
+##
+## A player who is only invisible is still seen. To hide one from guards, as in a locker, take them out of the watched group
+## (Group, Remove) or switch them off (Enable Node).
 class_name SCPerception
 extends Node
 
@@ -25,6 +28,7 @@ const GONE_SECONDS := 5.0
 		watch_group = value
 		if was_found and not target.is_in_group(value):
 			_give_up()
+		last_lost = null
 ## How far it sees: metres in 3D, pixels in 2D. There, the usual 15 means 480 pixels, and any other number means itself.
 @export var sight_range := SIGHT_RANGE
 ## In degrees, from one side to the other of where it looks. 360 sees what is behind, too. In 2D, it looks the way that it went
@@ -47,6 +51,8 @@ var target: Node = null
 var can_see_target := false
 # Where its target was when it last knew. Null while it deals with nobody.
 var last_known_position: Variant = null
+# Whom it gave up last, of those that it looks for. He may have left their group to hide.
+var last_lost: Node = null
 # Where it last gave somebody up, or heard a noise since.
 var last_lost_position: Variant = null
 # Where that noise was. Null when it has given somebody up since.
@@ -173,6 +179,7 @@ func _lose_who_is_gone() -> void:
 
 
 func _give_up() -> void:
+	last_lost = target if is_instance_valid(target) else null
 	last_lost_position = last_known_position
 	last_known_position = null
 	last_heard_position = null
@@ -206,8 +213,11 @@ func take_over(copy: SCPerception) -> void:
 
 # What it knows about its target and others that it looked for. Its target goes by its path from the scene.
 func memories(scene: Node) -> Dictionary:
+	var path_to := func(who: Variant) -> String:
+		return String(scene.get_path_to(who)) if is_instance_valid(who) and scene.is_ancestor_of(who) else ""
 	return {
-		"target": String(scene.get_path_to(target)) if has_a_target() and scene.is_ancestor_of(target) else "",
+		"target": path_to.call(target) if has_a_target() else "",
+		"gave_up": path_to.call(last_lost),
 		"out_of_sight": _out_of_sight,
 		"known": last_known_position,
 		"lost": last_lost_position,
@@ -223,8 +233,11 @@ func recall(memories_then: Dictionary, scene: Node) -> void:
 	last_known_position = place.call("known")
 	last_lost_position = place.call("lost")
 	last_heard_position = place.call("heard")
-	var path = memories_then.get("target")
-	target = scene.get_node_or_null(path) if path is String and path and last_known_position != null else null
+	var somebody := func(name: String) -> Node:
+		var path = memories_then.get(name)
+		return scene.get_node_or_null(path) if path is String and path else null
+	target = somebody.call("target") if last_known_position != null else null
+	last_lost = somebody.call("gave_up")
 	var then = memories_then.get("out_of_sight")
 	_out_of_sight = then if then is float else 0.0
 	can_see_target = false

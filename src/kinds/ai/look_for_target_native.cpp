@@ -112,7 +112,7 @@ struct LookForTarget final : SCListeningAction {
 		Node *senses = node_of(eyes.used);
 		// An ally may have told of somebody who is gone by now.
 		const bool had_target = (senses && senses->get(SC_NAME("last_known_position")).get_type() != Variant::NIL) ||
-				(!variable.is_empty() && is_or_was_one_of(machine->get_value(variable), look_for));
+				(!variable.is_empty() && is_or_was_one_of(machine->get_value(variable), look_for, senses));
 
 		// Others hear of what it sees now, and may free it.
 		if (senses && looks_at_once) {
@@ -167,10 +167,15 @@ struct LookForTarget final : SCListeningAction {
 	}
 
 private:
-	/// Also one that is freed by now: whoever has struck down his target is to hear that it is gone.
-	static bool is_or_was_one_of(const Variant &value, const StringName &group) {
+	/// Also one that is freed by now: whoever has struck down his target is to hear that it is gone. And one who has left the
+	/// group to hide, and was given up while nobody listened.
+	static bool is_or_was_one_of(const Variant &value, const StringName &group, const Node *senses) {
 		const Node *node = live_node(value);
-		return is_freed(value) || (node && (group.is_empty() || node->is_in_group(group)));
+		if (!node) {
+			return is_freed(value);
+		}
+		return group.is_empty() || node->is_in_group(group) ||
+				(senses && node == live_node(senses->get(SC_NAME("last_lost"))));
 	}
 
 	static Node *target_of(const Node *senses) {
