@@ -273,10 +273,10 @@ bool get_box(const Ref<Shape3D> &shape, AABB &r_box) {
 	return mesh.is_valid();
 }
 
-template <typename Object, typename Box>
-bool box_around(Object *object, Box &r_box) {
+template <typename Object, typename Transform, typename Box>
+bool box_around(Object *object, const Transform &at, Box &r_box) {
 	bool found = false;
-	for_each_shape(object, [&](const auto &shape, const auto &place) {
+	for_each_shape_at(at, object, [&](const auto &shape, const auto &place) {
 		if (Box box; get_box(shape, box)) {
 			r_box = found ? r_box.merge(place.xform(box)) : place.xform(box);
 			found = true;
@@ -287,8 +287,14 @@ bool box_around(Object *object, Box &r_box) {
 
 } // namespace
 
-bool box_of_shapes(CollisionObject2D *p_object, Rect2 &r_box) { return box_around(p_object, r_box); }
-bool box_of_shapes(CollisionObject3D *p_object, AABB &r_box) { return box_around(p_object, r_box); }
+bool box_of_shapes(CollisionObject2D *p_object, Rect2 &r_box) {
+	return box_around(p_object, p_object->get_global_transform(), r_box);
+}
+bool box_of_shapes(CollisionObject3D *p_object, AABB &r_box) {
+	return box_around(p_object, p_object->get_global_transform(), r_box);
+}
+bool own_box_of_shapes(CollisionObject2D *p_object, Rect2 &r_box) { return box_around(p_object, Transform2D(), r_box); }
+bool own_box_of_shapes(CollisionObject3D *p_object, AABB &r_box) { return box_around(p_object, Transform3D(), r_box); }
 
 /// For scripts: the box, or nil for what has no shapes.
 static Variant room_of(Node *p_node) {

@@ -39,15 +39,14 @@ bool has_ground_in_it(Node *p_node);
 /// them.
 Array riders_of(Node *p_node);
 
-/// Calls p_each with every shape of a body or an area that is switched on, and where that is in the world.
-template <typename Object, typename F>
-void for_each_shape(Object *p_object, F &&p_each) {
-	const auto place = p_object->get_global_transform();
+/// Calls p_each with every shape of a body or an area that is switched on, and where that is when the object is at that place.
+template <typename Object, typename Transform, typename F>
+void for_each_shape_at(const Transform &p_place, Object *p_object, F &&p_each) {
 	for (const int32_t owner : p_object->get_shape_owners()) {
 		if (p_object->is_shape_owner_disabled((uint32_t)owner)) {
 			continue;
 		}
-		const auto there = place * p_object->shape_owner_get_transform((uint32_t)owner);
+		const auto there = p_place * p_object->shape_owner_get_transform((uint32_t)owner);
 		for (int i = 0; i < p_object->shape_owner_get_shape_count((uint32_t)owner); i++) {
 			if (const auto shape = p_object->shape_owner_get_shape((uint32_t)owner, i); shape.is_valid()) {
 				p_each(shape, there);
@@ -55,7 +54,15 @@ void for_each_shape(Object *p_object, F &&p_each) {
 		}
 	}
 }
+/// The same, and where it is in the world.
+template <typename Object, typename F>
+void for_each_shape(Object *p_object, F &&p_each) {
+	for_each_shape_at(p_object->get_global_transform(), p_object, p_each);
+}
 /// Where a body or an area is: the upright box around its shapes, those that are switched on. Its origin can be anywhere. False
 /// without any shapes; the box then stays as it was.
 bool box_of_shapes(CollisionObject2D *p_object, Rect2 &r_box);
 bool box_of_shapes(CollisionObject3D *p_object, AABB &r_box);
+/// The box as the object itself sees it, in its own size, however it has turned.
+bool own_box_of_shapes(CollisionObject2D *p_object, Rect2 &r_box);
+bool own_box_of_shapes(CollisionObject3D *p_object, AABB &r_box);

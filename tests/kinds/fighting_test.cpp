@@ -216,6 +216,23 @@ TEST_F(FightingTest, WhoHasRunUpToSomebodyHitsHim) {
 	}
 }
 
+TEST_F(FightingTest, WhoIsWideReachesPastHisOwnBody) {
+	for (const World &world : arenas) {
+		SCOPED_TRACE(world.name);
+		Node *boss = attacker(world), *striking = machine;
+		live(0.5);
+		const bool is_flat = world.metre > 1;
+		boss->get_child(0)->set(
+				"shape", is_flat ? Variant(circle((float)(1.5 * world.metre))) : Variant(round<SphereShape3D>(1.5f)));
+		Node *foe = fighter(world, 2.2);
+		live(0.1);
+		striking->call("send_event", "Go");
+		EXPECT_EQ(health(foe), 9);
+		memdelete(foe);
+		memdelete(boss);
+	}
+}
+
 TEST_F(FightingTest, FromAboveWhoHasHisOriginAtHisFeetHitsAllAround) {
 	for (const float foe_feet : {0.0f, 16.0f}) {
 		for (const Vector2 &way : {Vector2(1.5, 0), Vector2(0, 1.5), Vector2(-1.5, 0), Vector2(0, -1.5)}) {

@@ -31,7 +31,7 @@ const EVERY_LAYER := 0xFFFFFFFF
 ## left. With two, one for each side, each stays on its own. Who is beaten by a jump on the head needs it lower, with its top
 ## below the head, or that jump hurts.
 @export var offset := Vector3.ZERO
-# A ball can be drawn out to be this tall, in the character's own size. 0 leaves it round.
+# A ball can be drawn out, or cut off above and below, to be this tall, in the character's own size. 0 leaves it round.
 var height := 0.0:
 	set(value):
 		height = value
@@ -218,6 +218,13 @@ func _new_query(is_3d: bool) -> RefCounted:
 		query.shape = CapsuleShape3D.new() if is_3d else CapsuleShape2D.new()
 		query.shape.height = height
 		query.shape.radius = reach
+	elif shape == Shape.BALL and height > 0.0 and height < reach * 2.0:
+		query.shape = CylinderShape3D.new() if is_3d else RectangleShape2D.new()
+		if is_3d:
+			query.shape.height = height
+			query.shape.radius = reach
+		else:
+			query.shape.size = Vector2(reach * 2.0, height)
 	elif shape == Shape.BALL:
 		query.shape = SphereShape3D.new() if is_3d else CircleShape2D.new()
 		query.shape.radius = reach

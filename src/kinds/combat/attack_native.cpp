@@ -95,6 +95,56 @@ Vector3 seen_from(const Node3D *fighter, const Vector3 &way) {
 	return basis.determinant() == 0 ? Vector3() : direction_of(basis.inverse().xform(way));
 }
 
+// ---- How large ----
+
+/// The fighter's body as he sees it himself; empty without one.
+AABB body_of(Node *fighter) {
+	AABB body;
+	if (CollisionObject3D *deep = Object::cast_to<CollisionObject3D>(fighter)) {
+		own_box_of_shapes(deep, body);
+	} else if (CollisionObject2D *flat = Object::cast_to<CollisionObject2D>(fighter)) {
+		Rect2 box;
+		own_box_of_shapes(flat, box);
+		body = AABB(Vector3(box.position.x, box.position.y, 0), Vector3(box.size.x, box.size.y, 0));
+	}
+	return body;
+}
+
+/// Whoever is seen from above has no height.
+bool has_height(const Node *fighter) { return !is_2d_node(fighter) || is_seen_from_the_side(fighter); }
+
+/// Half as wide as everybody counts at least. Who is slimmer would miss whom he has run up to.
+double slimmest(const Node *fighter) { return is_2d_node(fighter) ? 16.0 : 0.5; }
+
+/// How far the body goes on from there, that way. How tall it is doesn't count.
+double body_beyond(const Vector3 &from, const Vector3 &heading, const Node *fighter, const AABB &body) {
+	const Vector3 level = has_height(fighter) ? Vector3(heading.x, 0, heading.z) : heading;
+	const double half_width = (body.size * 0.5f * level).length();
+	return std::max(slimmest(fighter), half_width + (body.get_center() - from).dot(heading));
+}
+
+/// How the blow fits his body.
+struct Stature {
+	double height = 0;
+	/// Where it begins.
+	Vector3 middle;
+	/// By how much it is larger.
+	double growth = 0;
+};
+
+/// Seen from above, when his origin is at his feet, so is that of others, and their bodies lie above it in the picture, however
+/// he has turned: the blow grows to reach as far up as they do.
+Stature stature_of(Node *fighter, const AABB &body) {
+	const float up = body.get_center().y;
+	if (has_height(fighter)) {
+		return {body.size.y, Vector3(0, up, 0)};
+	}
+	const float growth = std::abs(up) / 2;
+	return {0, seen_from(Object::cast_to<Node2D>(fighter), Vector2(0, up)) * growth, growth};
+}
+
+// ---- Whom it strikes at ----
+
 /// Turns the fighter to whom it strikes at. Gives the way to strike, as the fighter sees it.
 template <typename D>
 Vector3 take_aim(typename D::Node *fighter, const Variant &aimed_at, double furthest) {
@@ -107,53 +157,15 @@ Vector3 take_aim(typename D::Node *fighter, const Variant &aimed_at, double furt
 	return seen_from(fighter, way);
 }
 
-Vector3 take_aim(Node *fighter, const Variant &aimed_at, double reach) {
-	constexpr double BODY_2D = 40, BODY_3D = 0.8;
+Vector3 take_aim(Node *fighter, const Variant &aimed_at, const AABB &body, double reach) {
+	constexpr double OTHERS_BODY_2D = 24, OTHERS_BODY_3D = 0.3;
+	const auto furthest = [&](const Vector3 &ahead, double others_body) {
+		return body_beyond(body.get_center(), ahead, fighter, body) + others_body + 1.5 * reach;
+	};
 	if (Node2D *flat = Object::cast_to<Node2D>(fighter)) {
-		return take_aim<SCFlat>(flat, aimed_at, BODY_2D + 1.5 * reach);
+		return take_aim<SCFlat>(flat, aimed_at, furthest(Vector3(1, 0, 0), OTHERS_BODY_2D));
 	}
-	return take_aim<SCDeep>(Object::cast_to<Node3D>(fighter), aimed_at, BODY_3D + 1.5 * reach);
-}
-
-// ---- How tall ----
-
-/// How tall the fighter's body is and where its middle lies, as the fighter sees it.
-struct Stature {
-	double height = 0;
-	Vector3 middle;
-	/// By how much that makes the blow larger.
-	double growth = 0;
-};
-
-float height_in(const Transform2D &space) { return space[1].length(); }
-float height_in(const Transform3D &space) { return space.basis.get_column(1).length(); }
-
-template <typename Body, typename Box>
-Stature measure(Body *body, Box box) {
-	const auto place = body->get_global_transform();
-	const float size = height_in(place);
-	if (!(size > 0) || !box_of_shapes(body, box)) {
-		return {};
-	}
-	return {box.size.y / size, Vector3(0, place.affine_inverse().xform(box.get_center()).y, 0)};
-}
-
-/// Whoever is seen from above has no height. But when his origin is at his feet, so is that of others, and their bodies lie
-/// above it in the picture, however he has turned: the blow grows to reach as far up as they do.
-Stature stature_of(Node *fighter) {
-	if (CollisionObject3D *deep = Object::cast_to<CollisionObject3D>(fighter)) {
-		return measure(deep, AABB());
-	}
-	CollisionObject2D *flat = Object::cast_to<CollisionObject2D>(fighter);
-	if (!flat) {
-		return {};
-	}
-	const Stature stature = measure(flat, Rect2());
-	if (is_seen_from_the_side(flat)) {
-		return stature;
-	}
-	const float up = stature.middle.y, growth = std::abs(up) / 2;
-	return {0, seen_from(flat, Vector2(0, up)) * growth, growth};
+	return take_aim<SCDeep>(Object::cast_to<Node3D>(fighter), aimed_at, furthest(Vector3(0, 0, -1), OTHERS_BODY_3D));
 }
 
 // ---- What hangs on the fighter ----
@@ -284,7 +296,8 @@ struct Attack final : SCNativeAction {
 			action->call(SC_NAME("_warn_attack"), machine, index, (int)NO_AIM, fighter);
 		}
 		const Variant aimed_at = aim_variable.is_empty() ? Variant() : machine->get_value(aim_variable);
-		const Vector3 heading = take_aim(fighter, aimed_at, weapon.reach);
+		const AABB body = body_of(fighter);
+		const Vector3 heading = take_aim(fighter, aimed_at, body, weapon.reach);
 
 		Swing &swing = machine->memory<Swing>(index);
 		swing = Swing();
@@ -302,10 +315,14 @@ struct Attack final : SCNativeAction {
 		box->set(SC_NAME("hurts_group"), SC_SETTING(action, hurts_group));
 		box->set(SC_NAME("knockback"), weapon.knockback);
 		box->set(SC_NAME("hit_event"), SC_SETTING(action, hit_event));
-		const Stature stature = stature_of(fighter);
-		// It reaches that far in front of him. He isn't measured, or who is slim would miss whom he has run up to.
-		const double half = 0.5 * (weapon.reach + (is_2d_node(fighter) ? 16.0 : 0.5));
-		box->call(SC_NAME("aim"), half + stature.growth, heading * (float)half + stature.middle, stature.height);
+		const Stature stature = stature_of(fighter, body);
+		// It reaches that far in front of his body.
+		const Vector3 from = stature.middle + heading * (float)stature.growth;
+		const double half = 0.5 * (weapon.reach + body_beyond(from, heading, fighter, body));
+		// Who is wide doesn't strike higher for that, through the floor above him.
+		const double height =
+				stature.height > 0 ? std::max(stature.height, weapon.reach + slimmest(fighter)) : stature.height;
+		box->call(SC_NAME("aim"), half + stature.growth, heading * (float)half + stature.middle, height);
 
 		swing.box = box;
 		swing.number = last_swing;
