@@ -5,8 +5,8 @@ void SCEventOnSignalAction::_bind_methods() {
 	using K = SCEventOnSignalAction;
 	about<K>("Send an event when any node's signal fires, such as a button pressed, a body entering an area or a timer "
 			 "finishing. It can also keep one of the values the signal hands over in a variable. To click on an Area2D "
-			 "or a body, let mouse_entered lead to a state with Event On Input, and mouse_exited back: input_event "
-			 "comes with each move of the mouse, too. Or take a TextureButton, and pressed.");
+			 "or a body, take Touch Gesture, with Must Start On It: input_event comes with each move of the mouse, "
+			 "too. Or take a TextureButton, and pressed.");
 	setting<&K::node_path>("The node whose signal to listen to. Leave empty for Self, the node this Machine works on.");
 	setting<&K::signal_name>("The signal's name, for example \"body_entered\" or \"pressed\".");
 	setting<&K::event_name>(

@@ -23,10 +23,13 @@ void SCNavigateToAction::_bind_methods() {
 	setting<&K::to_node_path>(
 			"Go to where this node is, and keep following it as it moves. It wins over the place above.");
 	setting<&K::to_node_variable>(
-			"Follow the node held in this variable instead, so a machine can change who it is chasing.");
+			"Follow the node held in this variable instead, so a machine can change who it is chasing. Once that node "
+			"is gone, the body stands still: a Check beside it, with a Node condition, leads on.");
 	setting<&K::speed>(SC::distance(), "How fast it walks, in metres per second in 3D or pixels per second in 2D.");
 	setting<&K::speed_variable>("Read the speed from this variable instead.");
-	steering_settings<K>("Turn the body to face the way it is walking.");
+	steering_settings<K>("Turn the body to face the way it is walking.",
+			"Pulled down by gravity on the way. In 2D, a body then goes only left and right. Turn it off for a "
+			"top-down game.");
 	setting<&K::finish_on_arrival>(
 			"Finish when it arrives, so a transition on FINISHED carries on from there. Off keeps walking until the "
 			"state is left.");

@@ -5,19 +5,19 @@
 
 void SCMoveCharacterAction::_bind_methods() {
 	using K = SCMoveCharacterAction;
-	about<K>(
-			"Walk a character about, be it a player steered by the keys, an enemy closing in or a villager on the way "
-			"home. It pushes the body along, keeps it on the ground, slides it round walls and, when asked, turns it "
-			"to face where it is going. Put it beside whatever else the state does, or on a parent state so that "
-			"everything nested inside keeps walking. Jump and Set Velocity only set a speed, and need a Move Character "
-			"to be seen. It works on a CharacterBody2D or a CharacterBody3D. In a game that is seen from above, turn "
-			"off Falls, or the character drops out of the picture. On a ladder, turn it off, too; in 3D, up and down "
-			"climb there with Side On under Space. To push crates, add three actions on Every Frame: Get Last "
-			"Collision; Vector, which scales the way that the crate's side faces by a number below zero, into a "
-			"variable of its own; and Apply Force, with Force under Kind, which pushes what was found with that. Put "
-			"balls and crates on a layer that is not among the Floor Layers under Moving Platform, or whoever steps on "
-			"one is carried off by it. A camera that your own script moves has to move in _physics_process, with "
-			"Physics Interpolation > Mode set to On, or the character trembles on fast screens.");
+	about<K>("Walk a character about, be it a player steered by the keys, an enemy closing in or a villager on the way "
+			 "home. It pushes the body along, keeps it on the ground, slides it round walls and, when asked, turns it "
+			 "to face where it is going. Put it beside whatever else the state does, or on a parent state so that "
+			 "everything nested inside keeps walking. Jump and Set Velocity only set a speed, and need a Move "
+			 "Character to be seen. It works on a CharacterBody2D or a CharacterBody3D. In a game that is seen from "
+			 "above, turn off Falls, or the character drops out of the picture. On a ladder, turn it off, too; in 3D, "
+			 "up and down climb there with Side On under Space. To push crates, add three actions on Every Frame: Get "
+			 "Last Collision; Vector, which scales the way that the crate's side faces by a number below zero, such as "
+			 "-2000 in 2D and -20 in 3D for a crate of 1 kg, into a variable of its own; and Apply Force, with Force "
+			 "under Kind, which pushes what was found with that. Put balls and crates on a layer that is not among the "
+			 "Floor Layers under Moving Platform, or whoever steps on one, or pushes it, is carried off by it. A "
+			 "camera that your own script moves has to move in _physics_process, with Physics Interpolation > Mode set "
+			 "to On, or the character trembles on fast screens.");
 	setting<&K::body_path>("The character body to move. Leave empty for Self, the node this Machine works on.");
 	setting<&K::heading>(choices<K::Heading>({{"A_DIRECTION", "A Direction"}, {"TOWARD_A_NODE", "Toward A Node"},
 								 {"TOWARD_A_PLACE", "Toward A Place"}, {"A_VELOCITY", "A Velocity"}}),
