@@ -2,8 +2,12 @@
 #include "items_stage.h"
 
 #include <godot_cpp/classes/button.hpp>
+#include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/circle_shape2d.hpp>
+#include <godot_cpp/classes/collision_shape2d.hpp>
 #include <godot_cpp/classes/label.hpp>
 #include <godot_cpp/classes/placeholder_texture2d.hpp>
+#include <godot_cpp/classes/sprite2d.hpp>
 #include <godot_cpp/classes/texture_rect.hpp>
 
 #include <set>
@@ -449,5 +453,33 @@ TEST_F(ItemsAtWorkTest, TheShelvesOfAShopOfferDifferentThings) {
 		}
 		EXPECT_EQ(offered, (std::set<std::string>{"Axe", "Bread", "Sword"}));
 		idle();
+	}
+}
+
+TEST_F(ItemsAtWorkTest, AWeaponIsSeenInFrontOfABodyWhateverItsSize) {
+	sword->set("icon", memnew(PlaceholderTexture2D));
+	sword->set("damage", 1);
+	const struct { float radius, feet, seen_from; } cases[] = {{10, 0, 0}, {80, 0, 64}, {10, 30, 0}};
+	for (const auto &[radius, feet, seen_from] : cases) {
+		CharacterBody2D *body = add<CharacterBody2D>("Boss");
+		CollisionShape2D *shape = memnew(CollisionShape2D);
+		const Ref<CircleShape2D> round = memnew(CircleShape2D);
+		round->set_radius(radius);
+		shape->set_shape(round);
+		shape->set_position(Vector2(0, -feet));
+		body->add_child(shape);
+		inventory("Belt", body, {{"slot_names", list({"Weapon"})}})->call("add", sword, 1);
+		play(Array::make(make("SCAttackAction")), {}, body);
+		const Array all = body->get_children(true);
+		for (int64_t i = 0; i < all.size(); i++) {
+			if (const Sprite2D *picture = Object::cast_to<Sprite2D>(live_node(all[i]))) {
+				const float reach = 0.6f * 32;
+				EXPECT_NEAR(picture->get_position().x, seen_from + reach * std::cos(1.0f), 0.1) << radius;
+				EXPECT_NEAR(picture->get_position().y, -feet / 2 - reach * std::sin(1.0f), 0.1) << feet;
+				EXPECT_TRUE(picture->is_visible());
+			}
+		}
+		EXPECT_EQ(all.size(), 5) << "shape, belt, machine, hit box and weapon";
+		memdelete(body);
 	}
 }

@@ -230,10 +230,10 @@ Sprite2D *show_weapon(Node *fighter, const Weapon &weapon) {
 	return picture;
 }
 
-/// share: how much of the swing is over. The weapon sweeps from one radian behind the heading to one past it.
-void place_weapon(Sprite2D *picture, const Vector2 &heading, double share, double reach) {
+/// share: how much of the swing is over. The weapon sweeps around the hand, from one radian behind the heading to one past it.
+void place_weapon(Sprite2D *picture, const Vector2 &hand, const Vector2 &heading, double share, double reach) {
 	const double angle = heading.angle() + 2 * share - 1;
-	picture->set_position(Vector2(1, 0).rotated((float)angle) * (float)(0.6 * reach));
+	picture->set_position(hand + Vector2(1, 0).rotated((float)angle) * (float)(0.6 * reach));
 	picture->set_rotation(angle + FULL_TURN / 4);
 }
 
@@ -246,9 +246,9 @@ struct Swing {
 	/// The Hit Box, and the number of the swing there.
 	Variant box;
 	int64_t number = 0;
-	/// The picture of the weapon, and where the fighter aims with it.
+	/// The picture of the weapon, where the fighter holds it, and where he aims with it.
 	Variant shown;
-	Vector2 heading;
+	Vector2 hand, heading;
 
 	static void each(auto &&field) {
 		field(SC_NAME("left"), &Swing::left);
@@ -256,6 +256,7 @@ struct Swing {
 		field(SC_NAME("box"), &Swing::box);
 		field(SC_NAME("swing"), &Swing::number);
 		field(SC_NAME("shown"), &Swing::shown);
+		field(SC_NAME("hand"), &Swing::hand);
 		field(SC_NAME("heading"), &Swing::heading);
 	}
 
@@ -318,7 +319,7 @@ struct Attack final : SCNativeAction {
 		const Stature stature = stature_of(fighter, body);
 		// It reaches that far in front of his body.
 		const Vector3 from = stature.middle + heading * (float)stature.growth;
-		const double half = 0.5 * (weapon.reach + body_beyond(from, heading, fighter, body));
+		const double edge = body_beyond(from, heading, fighter, body), half = 0.5 * (weapon.reach + edge);
 		// Who is wide doesn't strike higher for that, through the floor above him.
 		const double height =
 				stature.height > 0 ? std::max(stature.height, weapon.reach + slimmest(fighter)) : stature.height;
@@ -329,8 +330,10 @@ struct Attack final : SCNativeAction {
 		if (weapon.icon.is_valid() && (bool)SC_SETTING(action, show_weapon) && Object::cast_to<Node2D>(fighter)) {
 			if (Sprite2D *picture = show_weapon(fighter, weapon)) {
 				swing.shown = picture;
+				const Vector3 hand = stature.middle + heading * (float)(edge - slimmest(fighter));
+				swing.hand = Vector2(hand.x, hand.y);
 				swing.heading = Vector2(heading.x, heading.y);
-				place_weapon(picture, swing.heading, 0, weapon.reach);
+				place_weapon(picture, swing.hand, swing.heading, 0, weapon.reach);
 			}
 		} else if (Sprite2D *from_before = weapon_picture(fighter)) {
 			from_before->set_visible(false);
@@ -356,7 +359,7 @@ struct Attack final : SCNativeAction {
 		if (picture && swing.is_last()) {
 			const double share = 1 - std::clamp(left / swing.seconds, 0.0, 1.0);
 			const double reach = weapon_of(action, machine_target(machine)).reach;
-			place_weapon(picture, swing.heading, share, reach);
+			place_weapon(picture, swing.hand, swing.heading, share, reach);
 		}
 		if (left <= 0) {
 			swing.end();
