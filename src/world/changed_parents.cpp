@@ -105,6 +105,23 @@ void note_inside(uint64_t area, Node *who) {
 
 } // namespace
 
+/// Their ids.
+static std::vector<uint64_t> leaving;
+
+void note_leaving(const Node *who, bool is_to_come) {
+	std::erase_if(leaving, [who](uint64_t each) { return !node_of(each) || node_of(each) == who; });
+	if (is_to_come) {
+		leaving.push_back(who->get_instance_id());
+	}
+}
+
+bool has_leaving_in_it(const Node *node) {
+	return std::any_of(leaving.begin(), leaving.end(), [node](uint64_t each) {
+		Node *who = node_of(each);
+		return who && node->is_ancestor_of(who);
+	});
+}
+
 bool is_told_of_new_parent(const Node *source, Node *who) {
 	const uint64_t area = source->get_instance_id();
 	if (is_changing_parent(who)) {

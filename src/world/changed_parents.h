@@ -28,6 +28,10 @@ public:
 	void operator=(const SCChangingParent &) = delete;
 };
 
+/// Who gets another parent only once the frame ends. What he is in stays until then.
+void note_leaving(const Node *who, bool is_to_come);
+bool has_leaving_in_it(const Node *node);
+
 /// Asked as a source tells that somebody comes or goes: whether that is only since he gets another parent.
 bool is_told_of_new_parent(const Node *source, Node *who);
 /// Called in each physics frame, once the physics has told all: machines hear at last who isn't there any more.

@@ -640,6 +640,29 @@ TEST_F(MadeAndRemovedTest, WhoGetsOutOfWhatVanishesIsThereAgain) {
 	EXPECT_TRUE(cargo->is_collision_enabled());
 }
 
+TEST_F(MadeAndRemovedTest, WhoIsToldToGetOutIsntRemovedWithHisCar) {
+	constexpr int A_GROUP = 1;
+	Node *car = add("Car"), *rider = add("Rider", car);
+	car->add_to_group("cars");
+	rider->add_to_group("riders");
+	play_states(
+			Array::make(state("Sits", Array(), Array::make(transition("out", "GetsOut"))),
+					state("GetsOut", Array::make(make("SCReparentAction", {{"new_parent_path", root->get_path()}})))),
+			{}, rider);
+	// A Wait ends after all that the frame has put off.
+	play_states(
+			Array::make(state("Drives", Array::make(make("SCWaitAction", {{"seconds", 0.05}})),
+								Array::make(transition("FINISHED", "Burns"))),
+					state("Burns",
+							Array::make(make("SCSendEventAction",
+												{{"event_name", "out"}, {"reach", A_GROUP}, {"to_group", "riders"}}),
+									make("SCQueueFreeAction")))),
+			{}, car);
+	run(0.2);
+	EXPECT_EQ(count("cars"), 0);
+	EXPECT_EQ(count("riders"), 1);
+}
+
 TEST_F(MadeAndRemovedTest, NobodyRemovesTheRootWindow) {
 	for (const Ref<Resource> &removes : {make("SCQueueFreeAction"), make("SCCallMethodAction", {{"method", "free"}}),
 				 make("SCCallMethodAction", {{"method", "queue_free"}})}) {

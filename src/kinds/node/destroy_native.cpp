@@ -3,6 +3,7 @@
 #include "common/ids.h"
 #include "kinds/action_shapes.h"
 #include "kinds/node/destroy.h"
+#include "world/changed_parents.h"
 #include "world/collision_shapes.h"
 #include "world/passing.h"
 
@@ -37,9 +38,11 @@ void leave_space(Node *node) {
 	}
 }
 
-/// What rests on the node falls when it goes.
+/// What rests on the node falls when it goes. Who has been told to get out of it does so first.
 void remove(Node *node) {
-	if (!node->is_queued_for_deletion()) {
+	if (has_leaving_in_it(node)) {
+		when_called(node, "Destroy: after who gets out", &remove).call_deferred();
+	} else if (!node->is_queued_for_deletion()) {
 		let_fall_what_rests_in(node);
 		node->queue_free();
 		leave_space(node);

@@ -8,6 +8,7 @@
 #include "kinds/action_shapes.h"
 #include "kinds/node/reparent.h"
 #include "sc_machine.h"
+#include "world/changed_parents.h"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
@@ -65,12 +66,14 @@ private:
 			return;
 		}
 		const auto move_later = [id = new_parent->get_instance_id(), keeps_place](Node *moved) {
+			note_leaving(moved, false);
 			Node *parent = node_of(id);
 			// Another move of this frame may have put the parent under the node.
 			if (parent && !is_top_of_scene(moved) && !is_at_or_under(parent, moved)) {
 				SCMachine::move_node(moved, parent, keeps_place);
 			}
 		};
+		note_leaving(node, true);
 		when_called(node, "Reparent: move later", move_later).call_deferred();
 		machine->finisher(index).call_deferred();
 	}
