@@ -14,9 +14,9 @@ void SCWanderAction::_bind_methods() {
 			 "in the circle and walks straight at it. A side-on 2D character, which only walks left and right, picks a "
 			 "place along the ground to either side.");
 	setting<&K::body_path>("The character wandering. Leave empty for Self, the node this Machine works on.");
-	setting<&K::home_path>(
-			"Stay near where this node is as the state starts. Moving it afterwards does not move the wandering. Empty "
-			"wanders around wherever it happened to be when the state was entered.");
+	setting<&K::home_path>("Stay near where this node is as the state starts. Moving it afterwards does not move the "
+						   "wandering. Empty wanders around wherever it happened to be when the state was entered. "
+						   "Passengers of a ferry had better stand: they would walk back to where they came aboard.");
 	setting<&K::radius>(distance(), "How far from home it may stray.");
 	setting<&K::speed>(distance(), "How fast it ambles.");
 	setting<&K::speed_variable>("Read the speed from this variable instead.");

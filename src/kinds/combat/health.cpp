@@ -68,9 +68,9 @@ void SCHurtAction::_bind_methods() {
 			 "second, a fall from too high, lava underfoot, a trap that goes off, a curse, or a scripted hit in a cut "
 			 "scene. It is hurt through its Hurt Box just as a Hit Box would hurt it. Its defence is taken off first, "
 			 "it blinks and is safe from another hit for a moment, and its machine is sent HURT, or DIED when its "
-			 "health runs out. As with any hit, one that comes while it is still safe from the last does nothing. For "
-			 "poison, repeat this on Every Frame with an Update Interval longer than the Hurt Box's Invincibility "
-			 "Time, such as 1 second.");
+			 "health runs out. As with any hit, one that comes while it is still safe from the last does nothing, "
+			 "unless it takes all health at once, as a pit does. For poison, repeat this on Every Frame with an Update "
+			 "Interval longer than the Hurt Box's Invincibility Time, such as 1 second.");
 	setting<&K::target_path>("What to hurt. It needs a Hurt Box under it. Leave empty for Self.");
 	setting<&K::damage>(range("0,1000,0.1,or_greater,hide_slider"),
 			"How much health to take off, before its defence. A hit always takes at least 1.");
