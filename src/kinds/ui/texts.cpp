@@ -23,7 +23,8 @@ void SCSetTextAction::_bind_methods() {
 			with_words(), "The node whose text changes. Leave empty for Self, the node this Machine works on.");
 	setting<&K::text>(multiline(),
 			"The words. Write {name} anywhere to drop a variable's value in, and {target} for the name of the node "
-			"that is written on, whatever variables there are.");
+			"that is written on, whatever variables there are. What the game has a translation for is translated "
+			"there, too.");
 	setting<&K::text_variable>("Read the whole text from this variable instead, ignoring the box above.");
 	setting<&K::reveal_seconds>(SC::seconds(),
 			"Show the words a letter at a time over this many seconds, as a character speaking. Zero shows them at "
