@@ -230,6 +230,19 @@ TEST_F(CarryTest, WhatWasHeldOverTheHeadHoldsNobodyDown) {
 	walks_on(solid<CharacterBody3D>("Heroine", Vector3(0, 1, 0), box(Vector3(1, 2, 1))), Vector3(0, 1.7, 0), 3);
 }
 
+TEST_F(CarryTest, WhoIsPutHomeLeavesTheBallWhereItLies) {
+	CharacterBody2D *player = solid<CharacterBody2D>("Player", Vector2(), rectangle(24, 24));
+	RigidBody2D *ball = solid<RigidBody2D>("Ball", Vector2(100, 0), rectangle(10, 10));
+	ball->set_gravity_scale(0);
+	act(player, PICK_UP, "../../Ball");
+	run(0.2);
+	act(player, PUT_DOWN, "../../Ball");
+	run(0.2);
+	player->set_position(Vector2(-200, 0));
+	run(0.5);
+	EXPECT_LT(ball->get_position().length(), 1);
+}
+
 TEST_F(CarryTest, AMirroredHandLetsGoOfAnUprightThing) {
 	Node3D *hero = add<Node3D>("Hero");
 	hero->set_scale(Vector3(-1, 1, 1));

@@ -156,16 +156,21 @@ bool is_clear(Body *thing, Body *bearer) {
 }
 
 /// Lets a thing pass through who had it, until it lies clear of him: it is let go of where he stands. With Jolt, a body that
-/// has found another parent is somewhere else for a step.
+/// has found another parent is somewhere else for a step. And who is put somewhere else goes there in one step for the engine,
+/// and would hit what lay in him.
 template <typename Body>
-void pass_until_clear(Body *thing, Body *bearer, int steps_to_arrive = 2) {
+void pass_until_clear(Body *thing, Body *bearer, int steps_to_come = 2) {
 	SceneTree *tree = Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop());
-	const auto look = [id = bearer->get_instance_id(), steps_to_arrive](Body *passing) {
+	const auto look = [id = bearer->get_instance_id(), steps_to_come](Body *passing) {
 		Body *other = node_of<Body>(id);
-		if (other && steps_to_arrive <= 0 && is_clear(passing, other)) {
+		if (!other) {
+			return;
+		}
+		const bool clear = is_clear(passing, other);
+		if (clear && steps_to_come <= 0) {
 			passing->remove_collision_exception_with(other);
-		} else if (other) {
-			pass_until_clear(passing, other, steps_to_arrive - 1);
+		} else {
+			pass_until_clear(passing, other, clear ? steps_to_come - 1 : std::max(steps_to_come - 1, 1));
 		}
 	};
 	tree->connect(
