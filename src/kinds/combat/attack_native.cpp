@@ -319,7 +319,7 @@ struct Attack final : SCNativeAction {
 		const Stature stature = stature_of(fighter, body);
 		// It reaches that far in front of his body.
 		const Vector3 from = stature.middle + heading * (float)stature.growth;
-		const double edge = body_beyond(from, heading, fighter, body), half = 0.5 * (weapon.reach + edge);
+		const double half = 0.5 * (weapon.reach + body_beyond(from, heading, fighter, body));
 		// Who is wide doesn't strike higher for that, through the floor above him.
 		const double height =
 				stature.height > 0 ? std::max(stature.height, weapon.reach + slimmest(fighter)) : stature.height;
@@ -330,10 +330,12 @@ struct Attack final : SCNativeAction {
 		if (weapon.icon.is_valid() && (bool)SC_SETTING(action, show_weapon) && Object::cast_to<Node2D>(fighter)) {
 			if (Sprite2D *picture = show_weapon(fighter, weapon)) {
 				swing.shown = picture;
+				const double edge = body_beyond(body.get_center(), heading, fighter, body);
 				const Vector3 hand = stature.middle + heading * (float)(edge - slimmest(fighter));
 				swing.hand = Vector2(hand.x, hand.y);
 				swing.heading = Vector2(heading.x, heading.y);
 				place_weapon(picture, swing.hand, swing.heading, 0, weapon.reach);
+				picture->reset_physics_interpolation();
 			}
 		} else if (Sprite2D *from_before = weapon_picture(fighter)) {
 			from_before->set_visible(false);
