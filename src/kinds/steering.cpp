@@ -288,21 +288,53 @@ Vector3 off_floor(const Vector3 &place) { return place + Vector3(0, 0.1f, 0); }
 Vector2 turned(const Vector2 &way, double angle) { return way.rotated((float)angle); }
 Vector3 turned(const Vector3 &way, double angle) { return way.rotated(Vector3(0, 1, 0), (float)angle); }
 
+/// To which side somebody goes along a wall, until when. To none once he would have had to turn back.
+template <typename V>
+struct WallSide {
+	V side;
+	uint64_t until = 0;
+};
+
+/// To the side on which the way leads on, and on to there past something narrow. Whom it leads straight through a wall, or who
+/// would have to turn back, leans on that instead: before a shut door, he would run to and fro for ever.
+template <typename Character, typename V>
+V way_on(Character *body, const V &wall, const V &way, bool is_narrow) {
+	static auto &sides = *new SCByObject<WallSide<V>>;
+	const V along = along_wall(wall), side = way.dot(along) < 0 ? -along : along;
+	if (!is_narrow && way.dot(side) < half_a_metre(way) / 4) {
+		return direction_of(way);
+	}
+	const uint64_t now = Engine::get_singleton()->get_physics_frames();
+	auto &[taken, until] = sides.of(body->get_instance_id());
+	const float agrees = taken.dot(side);
+	const bool is_another_wall = std::abs(agrees) < 0.5f;
+	if (now > until || (taken == V() ? is_narrow : is_another_wall)) {
+		taken = side;
+	} else if (!is_narrow && agrees < 0) {
+		taken = V();
+	}
+	until = now + (uint64_t)Engine::get_singleton()->get_physics_ticks_per_second();
+	return taken == V() ? direction_of(way) : taken;
+}
+
 /// Along the wall, to the side on which the way is free: it leads past a corner of the wall that the body's own width
-/// runs into. When that doesn't tell, to the side on which the way leads on.
+/// runs into.
 template <typename Character, typename V>
 V way_along(Character *body, const V &wall, const V &way) {
-	const float furthest = half_a_metre(way);
-	const V along = along_wall(wall), ahead = direction_of(way) * furthest;
+	const V along = along_wall(wall);
 	const V here = off_floor(body->get_global_position());
+	bool is_free = false;
 	// In a narrow passage, there is another wall not far to the side.
-	for (float beside = furthest / 4; beside <= furthest; beside *= 2) {
-		const bool is_free = is_way_free(body, here + along * beside, ahead);
-		if (is_free != is_way_free(body, here - along * beside, ahead)) {
+	for (const float share : {0.25f, 0.5f, 1.0f, 1.5f}) {
+		const V beside = along * (share * half_a_metre(way));
+		// Further than back to where he is.
+		const V ahead = direction_of(way) * (std::max(1.0f, 1.1f * share) * half_a_metre(way));
+		is_free = is_way_free(body, here + beside, ahead);
+		if (is_free != is_way_free(body, here - beside, ahead)) {
 			return is_free ? along : -along;
 		}
 	}
-	return way.dot(along) < 0 ? -along : along;
+	return way_on(body, wall, way, is_free);
 }
 
 // ---- Somebody in the way ----
@@ -378,7 +410,7 @@ Variant corner_past_wall(Node *body, const Variant &corner, const SCStride &stri
 		}
 		const auto wall = wall_beside(character, way, stride.falls);
 		const auto ahead = direction_of(way);
-		if (way.dot(wall) < 0) {
+		if (ahead.dot(wall) < -GRAZES) {
 			past = here + way_along(character, wall, way) * (float)length_of(stride);
 		} else if (wall != decltype(wall)() && ahead.dot(wall) < GRAZES) {
 			// At a corner that he has passed by a hair, the engine holds him on it.

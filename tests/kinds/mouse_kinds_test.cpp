@@ -12,6 +12,7 @@
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/display_server.hpp>
+#include <godot_cpp/classes/navigation_agent2d.hpp>
 #include <godot_cpp/classes/navigation_mesh.hpp>
 #include <godot_cpp/classes/navigation_polygon.hpp>
 #include <godot_cpp/classes/navigation_region2d.hpp>
@@ -733,6 +734,49 @@ TEST_F(ClickToMoveTest, ABoxIsntCaughtAtTheCornersOfATable) {
 		click(goal);
 		run(5);
 		EXPECT_LT(walker->get_position().distance_to(goal), 5) << beside;
+		memdelete(walker);
+	}
+}
+
+/// The mesh leads through the doorway, as nobody bakes it anew for each door.
+TEST_F(ClickToMoveTest, NobodyTremblesBeforeAShutDoor) {
+	Ref<NavigationPolygon> ground;
+	ground.instantiate();
+	ground->add_outline(PackedVector2Array{Vector2(0, 0), Vector2(600, 0), Vector2(600, 400), Vector2(0, 400)});
+	NavigationRegion2D *house = add<NavigationRegion2D>("House");
+	house->set_navigation_polygon(ground);
+	for (const float y : {75, 325}) {
+		solid<StaticBody2D>("Wall", Vector2(300, y), rectangle(16, 150))->reparent(house);
+	}
+	house->bake_navigation_polygon(false);
+	StaticBody2D *door = solid<StaticBody2D>("Door", Vector2(300, 200), rectangle(10, 100));
+	run(0.1);
+	const Vector2 goal(500, 100);
+	const Ref<Resource> walk =
+			make("SCMoveCharacterAction", {{"direction_variable", "way"}, {"speed", 200}, {"falls", false}});
+	const Ref<Resource> navigate = make("SCNavigateToAction", {{"to", goal}, {"speed", 200}, {"falls", false}});
+	for (const bool is_led_by_clicks : {true, false}) {
+		CharacterBody2D *walker = solid<CharacterBody2D>("Walker", Vector2(100, 250), rectangle(20, 20));
+		if (!is_led_by_clicks) {
+			add<NavigationAgent2D>("Agent", walker);
+		}
+		play(is_led_by_clicks ? Array::make(make(CLICK, {{"stop_within", 4}}), walk) : Array::make(navigate),
+				{{"way", Vector2()}}, walker);
+		click(goal);
+		run(2);
+		double trembled = 0;
+		for (int frame = 0; frame < 60; frame++) {
+			const Vector2 before = walker->get_position();
+			run(FRAME);
+			trembled += before.distance_to(walker->get_position());
+		}
+		EXPECT_LT(trembled, 10) << is_led_by_clicks;
+		EXPECT_GT(walker->get_position().x, 270) << is_led_by_clicks;
+
+		door->set_collision_layer(0);
+		run(3);
+		EXPECT_LT(walker->get_position().distance_to(goal), 12) << is_led_by_clicks;
+		door->set_collision_layer(1);
 		memdelete(walker);
 	}
 }
