@@ -458,6 +458,25 @@ protected:
 	bool is_near(const Vector2 &p_place, float p_distance = 5) const {
 		return hero->get_position().distance_to(p_place) <= p_distance;
 	}
+
+	/// A floor that is still to be baked, around what lies below it then.
+	NavigationRegion2D *add_room(float p_width = 600) {
+		Ref<NavigationPolygon> ground;
+		ground.instantiate();
+		ground->add_outline(
+				PackedVector2Array{Vector2(0, 0), Vector2(p_width, 0), Vector2(p_width, 400), Vector2(0, 400)});
+		NavigationRegion2D *room = add<NavigationRegion2D>("Room");
+		room->set_navigation_polygon(ground);
+		return room;
+	}
+	/// A body that clicks lead to what is to be used.
+	CharacterBody2D *play_user(const Vector2 &p_place, double p_reach) {
+		CharacterBody2D *walker = solid<CharacterBody2D>("Walker", p_place, rectangle(16, 16));
+		play(Array::make(make(CLICK, {{"uses", 8}, {"reach", p_reach}, {"stop_within", 4}}),
+					 make("SCMoveCharacterAction", {{"direction_variable", "way"}, {"speed", 300}, {"falls", false}})),
+				{{"way", Vector2()}}, walker);
+		return walker;
+	}
 };
 
 TEST_F(ClickToMoveTest, AHeroWalksWhereTheGroundIsClicked) {
@@ -717,11 +736,7 @@ TEST_F(ClickToMoveTest, AHeroWalksRoundWalls) {
 
 /// As the editor makes walkers and rooms, and there are just as wide as each other at a corner.
 TEST_F(ClickToMoveTest, ABoxIsntCaughtAtTheCornersOfATable) {
-	Ref<NavigationPolygon> ground;
-	ground.instantiate();
-	ground->add_outline(PackedVector2Array{Vector2(0, 0), Vector2(600, 0), Vector2(600, 400), Vector2(0, 400)});
-	NavigationRegion2D *room = add<NavigationRegion2D>("Room");
-	room->set_navigation_polygon(ground);
+	NavigationRegion2D *room = add_room();
 	solid<StaticBody2D>("Table", Vector2(300, 200), rectangle(200, 100))->reparent(room);
 	room->bake_navigation_polygon(false);
 	run(0.1);
@@ -740,11 +755,7 @@ TEST_F(ClickToMoveTest, ABoxIsntCaughtAtTheCornersOfATable) {
 
 /// The mesh leads through the doorway, as nobody bakes it anew for each door.
 TEST_F(ClickToMoveTest, NobodyTremblesBeforeAShutDoor) {
-	Ref<NavigationPolygon> ground;
-	ground.instantiate();
-	ground->add_outline(PackedVector2Array{Vector2(0, 0), Vector2(600, 0), Vector2(600, 400), Vector2(0, 400)});
-	NavigationRegion2D *house = add<NavigationRegion2D>("House");
-	house->set_navigation_polygon(ground);
+	NavigationRegion2D *house = add_room();
 	for (const float y : {75, 325}) {
 		solid<StaticBody2D>("Wall", Vector2(300, y), rectangle(16, 150))->reparent(house);
 	}
@@ -821,26 +832,19 @@ TEST_F(ClickToMoveTest, AHeroWalksUpToThings) {
 }
 
 TEST_F(ClickToMoveTest, WideThingsAreUsedFromTheirEdge) {
-	Ref<NavigationPolygon> ground;
-	ground.instantiate();
-	ground->add_outline(PackedVector2Array{Vector2(0, 0), Vector2(600, 0), Vector2(600, 400), Vector2(0, 400)});
 	// With a mesh, the way ends before he touches anything.
 	for (const bool has_mesh : {false, true}) {
 		StaticBody2D *wardrobe = solid<StaticBody2D>("Wardrobe", Vector2(300, 100), rectangle(200, 80));
 		wardrobe->set_collision_layer(9);
 		if (has_mesh) {
-			NavigationRegion2D *room = add<NavigationRegion2D>("Room");
-			room->set_navigation_polygon(ground);
+			NavigationRegion2D *room = add_room();
 			wardrobe->reparent(room);
 			room->bake_navigation_polygon(false);
 			run(0.1);
 		}
 		play(Array(), {}, wardrobe);
 		Node *door = machine;
-		CharacterBody2D *walker = solid<CharacterBody2D>("Walker", Vector2(300, 300), rectangle(16, 16));
-		play(Array::make(make(CLICK, {{"uses", 8}, {"reach", 20}, {"stop_within", 4}}),
-					 make("SCMoveCharacterAction", {{"direction_variable", "way"}, {"speed", 300}, {"falls", false}})),
-				{{"way", Vector2()}}, walker);
+		CharacterBody2D *walker = play_user(Vector2(300, 300), 20);
 		click(Vector2(300, 100));
 		run(1.5);
 		EXPECT_EQ(heard_by(door).size(), 1u) << has_mesh;
@@ -875,10 +879,7 @@ TEST_F(ClickToMoveTest, ThingsOnAWallAreUsedFromBelow) {
 			add<NavigationRegion2D>("Floor")->set_navigation_polygon(floor);
 			run(0.1);
 		}
-		CharacterBody2D *walker = solid<CharacterBody2D>("Walker", Vector2(300, 300), rectangle(16, 16));
-		play(Array::make(make(CLICK, {{"uses", 8}, {"reach", 40}, {"stop_within", 4}}),
-					 make("SCMoveCharacterAction", {{"direction_variable", "way"}, {"speed", 300}, {"falls", false}})),
-				{{"way", Vector2()}}, walker);
+		CharacterBody2D *walker = play_user(Vector2(300, 300), 40);
 		Node *hero_machine = machine;
 		for (const bool is_door : {true, false}) {
 			Area2D *thing = solid<Area2D>("Thing", Vector2(300, is_door ? 130 : 80), rectangle(60, 140));
@@ -902,11 +903,7 @@ TEST_F(ClickToMoveTest, ThingsOnAWallAreUsedFromBelow) {
 }
 
 TEST_F(ClickToMoveTest, NobodyWalksRoundATableThatHeStandsAt) {
-	Ref<NavigationPolygon> ground;
-	ground.instantiate();
-	ground->add_outline(PackedVector2Array{Vector2(0, 0), Vector2(800, 0), Vector2(800, 400), Vector2(0, 400)});
-	NavigationRegion2D *room = add<NavigationRegion2D>("Room");
-	room->set_navigation_polygon(ground);
+	NavigationRegion2D *room = add_room(800);
 	solid<StaticBody2D>("Wall", Vector2(500, 150), rectangle(10, 300))->reparent(room);
 	StaticBody2D *table = solid<StaticBody2D>("Table", Vector2(250, 200), rectangle(200, 100));
 	StaticBody2D *cupboard = solid<StaticBody2D>("Cupboard", Vector2(530, 100), rectangle(50, 100));
@@ -916,10 +913,7 @@ TEST_F(ClickToMoveTest, NobodyWalksRoundATableThatHeStandsAt) {
 	}
 	room->bake_navigation_polygon(false);
 	run(0.1);
-	CharacterBody2D *walker = solid<CharacterBody2D>("Walker", Vector2(), rectangle(16, 16));
-	play(Array::make(make(CLICK, {{"uses", 8}, {"reach", 30}, {"stop_within", 4}}),
-				 make("SCMoveCharacterAction", {{"direction_variable", "way"}, {"speed", 300}, {"falls", false}})),
-			{{"way", Vector2()}}, walker);
+	CharacterBody2D *walker = play_user(Vector2(), 30);
 	const struct {
 		StaticBody2D *thing;
 		Vector2 from;

@@ -3,17 +3,15 @@
 // Whoever is told may free anybody: the next one on the list, the one who tells, the machine. So both first find out whom
 // they reach, and look each of them up again when its turn comes.
 #include "common/ids.h"
-#include "common/twins.h"
 #include "kinds/action_shapes.h"
 #include "kinds/ai/alarms.h"
 #include "kinds/steering.h"
 #include "sc_machine.h"
 #include "world/in_the_game.h"
 #include "world/joining.h"
+#include "world/physics_queries.h"
 #include "world/senses.h"
 
-#include <godot_cpp/classes/area2d.hpp>
-#include <godot_cpp/classes/area3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 
 #include <vector>
@@ -226,21 +224,15 @@ private:
 			for (int64_t i = 0; i < listeners.size(); i++) {
 				const Node *senses = live_node(listeners[i]);
 				Node *character = senses ? senses->get_parent() : nullptr;
+				// Boards creak under whoever is on them.
 				const bool is_its_noise =
-						character && (is_at_or_under(maker, character) || is_stepped_on(maker, character));
+						character && (is_at_or_under(maker, character) || is_listed(maker, character));
 				if (const Node *target = is_its_noise ? live_node(senses->get(SC_NAME("target"))) : nullptr) {
 					return target;
 				}
 			}
 		}
 		return nullptr;
-	}
-
-	/// Boards creak under whoever is on them.
-	static bool is_stepped_on(Node *boards, Node *character) {
-		bool is_on = false;
-		with_twin<Area2D, Area3D>(boards, [&](const auto *area) { is_on = area->overlaps_body(character); });
-		return is_on;
 	}
 
 	/// Infinite from one world to the other.
