@@ -1,9 +1,11 @@
 // What areas tell of nodes that get another parent; see the header.
 #include "world/changed_parents.h"
 
+#include "common/helper_of.h"
 #include "common/names.h"
 #include "common/nodes.h"
 #include "sc_machine_base.h"
+#include "sc_native_actions.h"
 #include "world/physics_queries.h"
 
 #include <godot_cpp/classes/engine.hpp>
@@ -156,3 +158,5 @@ void tell_who_has_left() {
 	}
 	be_done_with([](const Inside &each) { return each.until <= told_in; });
 }
+
+SC_NATIVES(changed_parents) { register_native_helper("has_leaving_in_it", &helper_of<&has_leaving_in_it>); }

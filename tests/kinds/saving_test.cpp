@@ -1780,6 +1780,29 @@ TEST_F(SavingScenesTest, WhoeverWasMovedIsThereOnceWhereTheyWere) {
 	}
 }
 
+TEST_F(SavingScenesTest, WhoIsGettingOutOfWhatVanishesIsSavedBesideIt) {
+	constexpr int A_GROUP = 1;
+	const auto two_states = [](const char *first, const char *event, const char *second, const Array &actions) {
+		return design(
+				Array::make(state(first, Array(), Array::make(transition(event, second))), state(second, actions)));
+	};
+	const Ref<Resource> tells =
+			make("SCSendEventAction", {{"event_name", "out"}, {"reach", A_GROUP}, {"to_group", "riders"}});
+	const Ref<Resource> saves = make(SAVING, doing(SAVE_THE_SCENE)), vanishes = make("SCQueueFreeAction");
+	for (const Array &actions : {Array::make(tells, vanishes, saves), Array::make(tells, saves, vanishes)}) {
+		Node *town = put("Town"), *car = put("Car", town, Vector2(), two_states("Drives", "burn", "Burns", actions));
+		put("Rider", car, Vector2(), two_states("Sits", "out", "GetsOut", Array::make(make("SCReparentAction"))))
+				->add_to_group("riders", true);
+		enter(town);
+		send("Car", "burn");
+		run(0.1);
+		load_the_next_day(LEVEL);
+		run(0.1);
+		EXPECT_TRUE(in_scene("Rider"));
+		EXPECT_FALSE(in_scene("Car"));
+	}
+}
+
 TEST_F(SavingScenesTest, WhoeverCameInTheirPlaceIsSomebodyElse) {
 	ClassDB::class_call_static("SCMachine", "move_node", in_scene("Grey"), in_scene("Hill"));
 	in_scene("Hill/Grey")->set("position", Vector2(1, 2));

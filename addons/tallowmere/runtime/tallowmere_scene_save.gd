@@ -145,6 +145,9 @@ static func _save_again_if_early(scene: Node, save_it: Callable) -> void:
 		Visit.now.saved_early.append(save_it)
 	elif not scene.is_node_ready():
 		save_it.call_deferred()
+	elif SCMachineBase.native_helper(&"has_leaving_in_it", [scene]):
+		# A rider who is still getting out of a car that vanishes would be lost with it. First he is moved, and then the car goes.
+		(func() -> void: save_it.call_deferred()).call_deferred()
 
 
 # Where none is left of those who decide, the last one does.
