@@ -12,6 +12,7 @@
 #include "world/input.h"
 #include "world/new_nodes.h"
 
+#include <godot_cpp/classes/canvas_item_material.hpp>
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/geometry_instance3d.hpp>
 #include <godot_cpp/classes/label.hpp>
@@ -77,6 +78,10 @@ static Node *picked_label(SCMachineBase *machine, Dictionary &memory, const Node
 
 static Node *new_label_2d() {
 	Label *label = memnew(Label);
+	Ref<CanvasItemMaterial> readable_in_the_dark;
+	readable_in_the_dark.instantiate();
+	readable_in_the_dark->set_light_mode(CanvasItemMaterial::LIGHT_MODE_UNSHADED);
+	label->set_material(readable_in_the_dark);
 	label->add_theme_font_size_override("font_size", 24);
 	label->add_theme_color_override("font_outline_color", Color(0.05f, 0.05f, 0.08f));
 	label->add_theme_constant_override("outline_size", 8);
