@@ -6,6 +6,8 @@
 
 #include <godot_cpp/classes/animatable_body2d.hpp>
 #include <godot_cpp/classes/animatable_body3d.hpp>
+#include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/csg_box3d.hpp>
 #include <godot_cpp/classes/grid_map.hpp>
 #include <godot_cpp/classes/mesh_library.hpp>
@@ -137,6 +139,51 @@ TEST_F(CratesTest, TheyAreWhereTheyWerePut) {
 			memdelete(deep);
 		}
 	}
+}
+
+// The engine takes a character to a new place within a step, and shoots off what is in his way.
+TEST_F(CratesTest, TheyStayWhereSomebodyStoodWhoIsPutHome) {
+	const auto ways = [](const Variant &p_home) {
+		return std::vector<std::pair<const char *, Settings>>{{"SCMoveToAction", {{"to", p_home}, {"duration", 0}}},
+				{"SCSetPropertyAction", {{"property", "position"}, {"value", p_home}}},
+				{"SCSetPropertyAction", {{"property", "position"}, {"value", p_home}, {"run_mode", EVERY_FRAME}}}};
+	};
+	for (size_t way = 0; way < 3; way++) {
+		RigidBody2D *flat = crate_2d(Vector2(0, 300));
+		RigidBody3D *deep = crate_3d(Vector3(0, 9, 0));
+		flat->set_gravity_scale(0);
+		deep->set_gravity_scale(0);
+		CharacterBody2D *hero = solid<CharacterBody2D>("Hero", Vector2(-6, 0), rectangle(20, 20));
+		CharacterBody3D *heroine = solid<CharacterBody3D>("Heroine", Vector3(-0.3f, 0, 0), box({1, 1, 1}));
+		run(0.1);
+		act("SCSetPropertyAction", flat, {{"property", "position"}, {"value", Vector2()}});
+		act("SCSetPropertyAction", deep, {{"property", "position"}, {"value", Vector3()}});
+		const auto [kind, home] = ways(Vector2(150, 0))[way];
+		act(kind, hero, home);
+		act(kind, heroine, ways(Vector3(5, 0, 0))[way].second);
+		run(0.3);
+		EXPECT_LT(place_of(flat).length(), 0.1) << way;
+		EXPECT_LT(place_of(deep).length(), 0.01) << way;
+		for (Node *each : {(Node *)flat, (Node *)deep, (Node *)hero, (Node *)heroine}) {
+			memdelete(each);
+		}
+	}
+}
+
+TEST_F(CratesTest, APaddleThatIsPutABitFurtherOnEachFrameKnocksThemAway) {
+	RigidBody2D *crate = crate_2d(Vector2(60, 0));
+	crate->set_gravity_scale(0);
+	Node *paddle = solid<CharacterBody2D>("Paddle", Vector2(), rectangle(20, 60));
+	const Ref<Resource> follow = make("SCSetPropertyAction", {{"property", "position"}, {"run_mode", EVERY_FRAME}});
+	Dictionary from;
+	from["value"] = "mouse";
+	follow->set("from_variables", from);
+	play(Array::make(follow), {{"mouse", Vector2()}}, paddle);
+	for (int x = 0; x < 60; x += 3) {
+		machine->call("set_value", "mouse", Vector2(x, 0));
+		run(FRAME);
+	}
+	EXPECT_GT(crate->get_linear_velocity().x, 100);
 }
 
 // The engine leaves sleepers where they are.

@@ -7,6 +7,7 @@
 #include "kinds/transform/by_amount.h"
 #include "kinds/transform/kicks.h"
 #include "world/collision_shapes.h"
+#include "world/put_at_once.h"
 #include "world/sent_off.h"
 #include "world/stored_properties.h"
 
@@ -97,8 +98,8 @@ struct SetProperty final : SCRepeatingAction {
 		if (property.moves_load && node->get(property.name) != before) {
 			wake_what_rests_on(shapes_of(node));
 		}
-		if (is_place && node->is_inside_tree() && node->is_physics_interpolated_and_enabled()) {
-			node->reset_physics_interpolation();
+		if (is_place) {
+			arrive_at_once(node);
 		}
 		if (!is_known) {
 			confirm(machine, action, index, node, path, value, wanted, memory);

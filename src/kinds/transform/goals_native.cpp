@@ -8,6 +8,7 @@
 #include "world/angles.h"
 #include "world/facing.h"
 #include "world/parent_space.h"
+#include "world/put_at_once.h"
 #include "world/velocity.h"
 
 #include <godot_cpp/classes/node3d.hpp>
@@ -73,9 +74,8 @@ struct MoveTo final : SCGradualAction {
 		const uint64_t id = node->get_instance_id();
 		set_out(machine, action, index, node,
 				{.from = from, .goal = goal, .smooth = SC_SETTING(action, smooth), .bodies_in_physics = true});
-		if (jumps && ObjectDB::get_instance(id) && node->is_inside_tree() &&
-				node->is_physics_interpolated_and_enabled()) {
-			node->reset_physics_interpolation();
+		if (jumps && ObjectDB::get_instance(id)) {
+			arrive_at_once(node);
 		}
 	}
 

@@ -1,0 +1,47 @@
+// Lets nodes be where they are put; see the header.
+#include "world/put_at_once.h"
+
+#include "common/by_object.h"
+#include "common/callable.h"
+#include "common/twins.h"
+#include "world/given.h"
+
+#include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/character_body3d.hpp>
+#include <godot_cpp/classes/engine.hpp>
+
+namespace {
+
+struct LastPut {
+	uint64_t frame = 0;
+	bool moves = false;
+};
+
+/// Whether a character is put a bit further again and again. Several times before the same physics step count as once.
+bool moves_by_being_put(uint64_t p_character) {
+	constexpr uint64_t SOON = 6;
+	static auto &last_puts = *new SCByObject<LastPut>();
+	const uint64_t now = Engine::get_singleton()->get_physics_frames();
+	LastPut &last = last_puts.of(p_character);
+	if (last.frame != now) {
+		last = {now, last.frame > 0 && now - last.frame <= SOON};
+	}
+	return last.moves;
+}
+
+} // namespace
+
+void arrive_at_once(Node *p_node) {
+	if (!p_node->is_inside_tree()) {
+		return;
+	}
+	if (p_node->is_physics_interpolated_and_enabled()) {
+		p_node->reset_physics_interpolation();
+	}
+	with_twin<CharacterBody2D, CharacterBody3D>(p_node, [](const Node *character) {
+		if (!moves_by_being_put(character->get_instance_id())) {
+			// Not in the middle of a signal of the physics, but before its next step.
+			when_called(character, "put in physics", &put_in_physics).call_deferred();
+		}
+	});
+}

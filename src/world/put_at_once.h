@@ -1,0 +1,13 @@
+// Who is put somewhere at once: a player who goes home, a ghost that comes out on the other side of the screen.
+//
+// The engine takes a character there within its next step. What has just come where he stood would be shot off at the speed that
+// this takes: the ball after a goal, a crate that lay on his head. But who is put a bit further again and again does move, and
+// pushes what is in his way.
+#pragma once
+
+#include <godot_cpp/classes/node.hpp>
+
+using namespace godot;
+
+/// For any node that has just been put somewhere. It isn't drawn on the way there either.
+void arrive_at_once(Node *p_node);
