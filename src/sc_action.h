@@ -28,6 +28,11 @@ using namespace godot;
 class SCMachineBase;
 struct SCNativeAction;
 
+/// An input whose next press an action answers, and the event that it sends then.
+struct SCAwaitedPress {
+	StringName input, event;
+};
+
 class SCMachineAction : public Resource {
 	GDCLASS(SCMachineAction, Resource)
 
@@ -102,8 +107,8 @@ public:
 	virtual bool _loads_the_scene() const { return false; }
 	/// It waits for presses that count only together, such as a double tap.
 	virtual bool _counts_presses() const { return false; }
-	/// The input whose next press it answers, if it waits for one.
-	virtual StringName _awaited_press() const { return StringName(); }
+	/// Empty when it waits for none.
+	virtual SCAwaitedPress _awaited_press() const { return {}; }
 
 	// ---- The questions, which a script may answer ----
 

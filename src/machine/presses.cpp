@@ -3,7 +3,8 @@
 // A press leads on once: a state that is entered after somebody has used it doesn't hear it any more. But of several presses
 // in one frame each one counts. The first leads the machine on, and the others wait for the next state, from one to the next
 // until each has had its turn. So does a press that comes before a jump has begun, and one that comes in the frame in which a
-// held key or the time leads on: whoever holds fire and taps another key gets both.
+// held key or the time leads on: whoever holds fire and taps another key gets both. Only one that would have led to the same
+// state has had its turn by that.
 //
 // Presses that count only together, such as a double tap, may lead on one by one, too. So the machine itself keeps how far the
 // player has come with them, until he does something else.
@@ -34,10 +35,15 @@ void SCMachineBase::input_swallowed() { mark_input_swallowed(); }
 
 // ---- Used once ----
 
-void SCMachineBase::use_press(const StringName &p_named) {
+/// For the states of all machines that are entered from now on.
+static void hide_press(const StringName &p_named) {
 	SCMachineShared &shared = SCMachineShared::get();
 	std::erase_if(shared.used_presses, [](const SCUsedPress &p_press) { return !can_still_see(p_press.new_in); });
 	shared.used_presses.push_back({p_named, frames_to_see(), shared.runs_made});
+}
+
+void SCMachineBase::use_press(const StringName &p_named) {
+	hide_press(p_named);
 	const uint64_t now = Engine::get_singleton()->get_process_frames();
 	presses[p_named] = now;
 	let_presses_wait(actions_pressed_beside(p_named));
@@ -84,16 +90,21 @@ void SCMachineBase::let_presses_wait(const std::vector<StringName> &p_actions) {
 			[&](const StringName &p_action) { return !p_action.is_empty() && !has(waiting_presses, p_action); });
 }
 
-/// Whether the event has a way on from the state or from one around it.
-static bool may_lead_on(const SCRun *p_run, const StringName &p_event) {
-	while (p_run && !p_run->facts->has_way_on(p_event)) {
-		p_run = p_run->get_parent();
+/// Where the event leads to from the state or from one around it. Empty when it has no way on there.
+static StringName goal_of(const SCRun *p_run, const StringName &p_event) {
+	for (; p_run; p_run = p_run->get_parent()) {
+		for (const SCStateFacts::Transition &way : p_run->facts->transitions) {
+			if (way.event == p_event) {
+				return way.to_state;
+			}
+		}
 	}
-	return p_run != nullptr;
+	return StringName();
 }
 
 void SCMachineBase::let_unheard_presses_wait(const StringName &p_event, const StringName &p_held) {
-	if (!may_lead_on(asked_run(), p_event)) {
+	const StringName goal = goal_of(asked_run(), p_event);
+	if (goal.is_empty()) {
 		return;
 	}
 	const uint64_t now = Engine::get_singleton()->get_process_frames();
@@ -108,9 +119,15 @@ void SCMachineBase::let_unheard_presses_wait(const StringName &p_event, const St
 	for (const SCRun *run : runs.live()) {
 		for (uint32_t i = 0; i < run->actions.size(); i++) {
 			const SCMachineAction *action = run->list->actions[i].action;
-			const StringName input = action && run->wants_tick(i) ? action->_awaited_press() : StringName();
-			if (is_unheard(input)) {
-				unheard.push_back(input_action_for(input));
+			const SCAwaitedPress press = action && run->wants_tick(i) ? action->_awaited_press() : SCAwaitedPress();
+			if (!is_unheard(press.input)) {
+				continue;
+			}
+			// Whoever presses Enter as a line ends by itself wants to read the next one, not to miss it.
+			if (goal_of(asked_run(), press.event) == goal) {
+				hide_press(press.input);
+			} else {
+				unheard.push_back(input_action_for(press.input));
 			}
 		}
 	}

@@ -443,8 +443,11 @@ TEST_F(WhosePressTest, WhatLeadsOnWithoutANewPressTakesNoneAway) {
 					asks_bomb},
 			{"meant for nobody", held, on("Key: K", "bomb"), bomb, KEY_J, false, "Second"},
 			{"the press that leads on", held, on("Key: Space", "bomb"), on("Key: Space", "bomb"), KEY_SPACE, false,
-					"Second"}};
-	const Array ways = Array::make(transition("bomb", "Bomb"), transition("go", "Second"));
+					"Second"},
+			{"meant to lead there, too", held, on("Key: J", "skip"), bomb, KEY_J, false, "Second"},
+			{"the same with checks", held, asks("Key: J", "skip"), asks_bomb, KEY_J, false, "Second"}};
+	const Array ways =
+			Array::make(transition("bomb", "Bomb"), transition("go", "Second"), transition("skip", "Second"));
 	for (const auto &[what, leads_on, first_hears, then_hears, press, at_any_time, ends_in] : cases) {
 		for (int frames = 0; frames < (at_any_time ? 6 : 1); frames++) {
 			for (const bool physics : {false, true}) {

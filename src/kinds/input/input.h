@@ -22,7 +22,9 @@ public:
 
 	String _summary() const override;
 	bool _counts_presses() const override { return when == DOUBLE_TAPPED; }
-	StringName _awaited_press() const override { return when == JUST_PRESSED ? input_action : StringName(); }
+	SCAwaitedPress _awaited_press() const override {
+		return when == JUST_PRESSED ? SCAwaitedPress{input_action, event_name} : SCAwaitedPress();
+	}
 	/// Lets the area see the player.
 	void _notice_area(SCMachineBase *m);
 	bool _inside_check(SCMachineBase *m, int index);

@@ -87,9 +87,11 @@ TypedArray<StringName> SCCheckAction::_optional_names() const {
 	return Array::make(SC_NAME("true_event"), SC_NAME("false_event"), SC_NAME("store_in"));
 }
 
-StringName SCCheckAction::_awaited_press() const {
+SCAwaitedPress SCCheckAction::_awaited_press() const {
 	const auto *input = Object::cast_to<SCInputCondition>(condition.ptr());
-	return input && input->get_when() == SCInputCondition::JUST_PRESSED ? input->get_input_action() : StringName();
+	return input && input->get_when() == SCInputCondition::JUST_PRESSED
+			? SCAwaitedPress{input->get_input_action(), true_event}
+			: SCAwaitedPress();
 }
 
 void SCCheckAction::_suit_2d() {

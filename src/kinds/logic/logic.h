@@ -21,7 +21,7 @@ public:
 	PackedStringArray _variables_read() const override;
 	PackedStringArray _variables_written() const override;
 	TypedArray<StringName> _optional_names() const override;
-	StringName _awaited_press() const override;
+	SCAwaitedPress _awaited_press() const override;
 	void _suit_2d() override;
 
 	void _warn_no_question(SCMachineBase *m, int index);
