@@ -342,6 +342,31 @@ TEST_F(RoundsTest, StrollsNearHomeWithRests) {
 	}
 }
 
+/// From the edge where a stroll has ended, the next one leads elsewhere. Seldom, nine draws in a row lie beyond it.
+TEST_F(RoundsTest, AWandererOnASmallPlatformRestsNoLongerThanElsewhere) {
+	for (const World &world : {worlds[0], worlds[2]}) {
+		SCOPED_TRACE(world.name);
+		Node *platform = block<StaticBody2D, StaticBody3D>(world, "Platform", 0, -1, Vector2(3, 1), 3);
+		Node *goat = somebody(world, "Goat", 0);
+		play(Array::make(suited(world, "SCWanderAction",
+					 {{"speed", 3}, {"pause_for", 0.2}, {"random_extra_pause", 0}, {"turn_to_face", false}})),
+				{}, goat);
+		int strolls = 0, long_rests = 0, rest = 0;
+		for (int tick = 0; tick < 3600; tick++) {
+			const Variant before = node_position(goat);
+			physics();
+			const bool stands = node_position(goat) == before;
+			strolls += !stands && rest > 0;
+			rest = stands ? rest + 1 : 0;
+			long_rests += rest == 20;
+		}
+		EXPECT_GT(strolls, 40);
+		EXPECT_LT(long_rests, 3);
+		memdelete(goat);
+		memdelete(platform);
+	}
+}
+
 TEST_F(RoundsTest, AWandererWhoIsThereFirstStillKeepsToTheMesh) {
 	// The village and its ground come into the tree together.
 	Ref<NavigationPolygon> ground;

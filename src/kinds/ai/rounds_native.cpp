@@ -7,6 +7,8 @@
 #include "kinds/ai/strolls.h"
 #include "kinds/steering.h"
 #include "sc_fast_lane.h"
+#include "world/agents.h"
+#include "world/physics_queries.h"
 #include "world/ways.h"
 
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -114,13 +116,17 @@ private:
 		return true;
 	}
 
-	/// A place that is no way off would look like standing still; after nine it takes even that.
+	/// A place that is no way off, or beyond the edge at which it stands, would look like standing still; after nine it takes
+	/// even that.
 	static Variant next_place(Object *action, Node *body, const Variant &home, double arrive_within, bool falls) {
 		constexpr int MOST_DRAWS = 9;
+		const bool minds_edges = falls && !navigation_agent_of(body);
 		Variant place;
 		for (int i = 0; i < MOST_DRAWS; i++) {
 			place = action->call(SC_NAME("_somewhere"), body, home);
-			if (place.get_type() == Variant::NIL || ai_distance(body, place, falls) > arrive_within) {
+			if (place.get_type() == Variant::NIL ||
+					(ai_distance(body, place, falls) > arrive_within &&
+							!(minds_edges && floor_ends_toward(body, place)))) {
 				break;
 			}
 		}
