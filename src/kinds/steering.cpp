@@ -24,6 +24,7 @@
 #include <godot_cpp/classes/navigation_agent2d.hpp>
 #include <godot_cpp/classes/navigation_agent3d.hpp>
 #include <godot_cpp/classes/navigation_server3d.hpp>
+#include <godot_cpp/variant/utility_functions.hpp>
 
 #include <algorithm>
 #include <cmath>
@@ -605,22 +606,47 @@ double way_left_to(Node *body, const Variant &place, double near_enough, const S
 																			   : distance;
 }
 
+/// The first place that is accepted, of those as far off as that one to both sides of the way there, further and further round.
+/// Nil when none is.
+template <typename Character, typename F>
+static Variant place_round(Character *body, const Variant &place, int first_turn, int last_turn, F &&accept) {
+	constexpr double TURN = Math::PI / 12;
+	const auto here = body->get_global_position(), way = way_to(body, place);
+	for (int turn = first_turn; turn <= last_turn; turn++) {
+		for (const double side : {1.0, -1.0}) {
+			const auto found = here + turned(way, side * turn * TURN);
+			if (accept(found)) {
+				return found;
+			}
+		}
+	}
+	return Variant();
+}
+
 /// Where a body that falls goes instead of over a cliff: along its rim, or nowhere.
 static Variant place_off_cliffs(Node *body, const Variant &place, const SCStride &stride) {
 	Variant found = place;
 	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
-		constexpr double TURN = Math::PI / 12;
+		const auto is_safe = [&](const Variant &there) { return !is_cliff_toward(body, there, length_of(stride)); };
+		found = place_round(character, place, 0, stride.has_room_aside ? 6 : 0, is_safe);
+		found = found.get_type() == Variant::NIL ? Variant(character->get_global_position()) : found;
+	});
+	return found;
+}
+
+Variant place_out_of_corner(Node *body, const Variant &place, const SCStride &stride) {
+	Variant found;
+	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
 		const auto here = character->get_global_position(), way = way_to(character, place);
-		const int turns = stride.has_room_aside ? 6 : 0;
-		for (int turn = 0; turn <= turns; turn++) {
-			for (const double side : {1.0, -1.0}) {
-				found = here + turned(way, side * turn * TURN);
-				if (!is_cliff_toward(body, found, length_of(stride))) {
-					return;
-				}
-			}
+		found = place_round(character, place, 1, 11, [&](const auto &there) {
+			const auto a_metre = direction_of(there - here) * (2 * half_a_metre(here));
+			return is_way_free(character, off_floor(here), a_metre) &&
+					!(stride.falls && is_cliff_toward(body, there, length_of(stride)));
+		});
+		if (found.get_type() == Variant::NIL) {
+			const bool is_left = UtilityFunctions::randf() < 0.5;
+			found = here + turned(way, is_left ? -Math::PI / 2 : Math::PI / 2);
 		}
-		found = here;
 	});
 	return found;
 }

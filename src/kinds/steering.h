@@ -59,7 +59,7 @@ struct SCStride {
 	double delta = 0;
 	/// Whether a body that falls stops at the edge of its floor, as at its goal. An agent's way isn't over there.
 	bool minds_edges = false;
-	/// Whether it stops before a cliff, or runs along the rim where it has room to.
+	/// Whether it stops before a cliff, or runs along the rim where it has room to. Seen from the side, nobody has.
 	bool shuns_cliffs = false, has_room_aside = false;
 };
 /// As the action's settings have it.
@@ -97,6 +97,10 @@ struct SCHeadway {
 /// As steer_toward, but who is stuck has arrived, too.
 bool walk_toward(SCMachineBase *machine, Node *body, const Variant &place, double arrive_within, const SCStride &stride,
 		SCHeadway &headway);
+
+/// Where a character gets out of a corner: as far off as the place, on the way nearest to that one on which neither a wall nor
+/// somebody nor a cliff is right before it. Who is hemmed in squeezes past on one side or the other.
+Variant place_out_of_corner(Node *body, const Variant &place, const SCStride &stride);
 
 /// Stops a character, which goes on falling.
 void halt_body(SCMachineBase *machine, Node *body, const SCStride &stride);

@@ -351,6 +351,37 @@ TEST_F(PursuitTest, RunsFromWhatIsRightAboveOrOnItsSpot) {
 	}
 }
 
+TEST_F(PursuitTest, WhoIsHeldInACornerSlipsOutPastWhoComesNear) {
+	for (const World &world : {worlds[1], worlds[2]}) {
+		SCOPED_TRACE(world.name);
+		const float metre = (float)world.metre;
+		const auto upright = [&]<typename Flat, typename Deep>(
+									 const char *name, const Vector2 &at, const Vector2 &size) {
+			return world.metre > 1 ? (Node *)solid<Flat>(name, at * metre, rectangle(size.x * metre, size.y * metre))
+								   : solid<Deep>(name, Vector3(at.x, 0, at.y), box(Vector3(size.x, 2, size.y)));
+		};
+		const auto standing = [&](const char *name, const Vector2 &at) {
+			Node *body = upright.template operator()<CharacterBody2D, CharacterBody3D>(name, at, Vector2(0.6f, 0.6f));
+			body->set_meta("tallowmere_gravity_scale", 0.0);
+			return body;
+		};
+		Node *right = upright.template operator()<StaticBody2D, StaticBody3D>("Right", Vector2(1, 0), Vector2(1, 40)),
+			 *front = upright.template operator()<StaticBody2D, StaticBody3D>("Front", Vector2(0, 1), Vector2(40, 1));
+		Node *deer = standing("Deer", Vector2(0.1f, 0.1f)), *wolf = standing("Wolf", Vector2(-3, -3));
+		play(Array::make(suited(world, "SCFleeAction", {{"target_variable", "wolf"}})), {{"wolf", wolf}}, deer);
+		live(3);
+		EXPECT_NEAR(apart(world, deer, wolf), 4.5, 0.2) << "nobody comes near";
+		set_node_position(wolf, world.place(-1, -1));
+		live(0.8);
+		EXPECT_NEAR(apart(world, deer, wolf), 1.7, 0.2) << "he can be caught";
+		live(2);
+		EXPECT_GT(apart(world, deer, wolf), 4);
+		for (Node *node : {right, front, deer, wolf}) {
+			memdelete(node);
+		}
+	}
+}
+
 TEST_F(PursuitTest, AForgottenThreatEndsTheFlight) {
 	Node *deer = creature("Node2D", Vector2()), *wolf = creature("Node2D", Vector2(5, 0), "Wolf");
 	Node *senses = add_senses(deer);

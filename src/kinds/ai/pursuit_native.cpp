@@ -97,15 +97,20 @@ Variant place_ahead(const Node *body, const Variant &threat, double look_ahead, 
 	return deep ? Variant(deep->get_global_position() + way_off(deep, threat) * (float)look_ahead) : Variant();
 }
 
-struct Safety {
+struct Flight : SCHeadway {
 	bool safe = false;
-	static void each(auto &&field) { field(SC_NAME("safe"), &Safety::safe); }
+	/// Where it runs past a threat that had it in a corner. Nil while it runs straight away.
+	Variant way_out;
+
+	static void each(auto &&field) {
+		SCHeadway::each(field);
+		field(SC_NAME("safe"), &Flight::safe);
+		field(SC_NAME("way_out"), &Flight::way_out);
+	}
 };
 
 struct Flee final : SCNativeAction {
-	void enter(SCMachineBase *machine, Object *action, int index) override {
-		machine->memory<Safety>(index).safe = false;
-	}
+	void enter(SCMachineBase *machine, Object *action, int index) override { machine->memory<Flight>(index) = {}; }
 
 	void update(SCMachineBase *machine, Object *action, int index, double delta) override {
 		Node *body = steered_body(machine, action);
@@ -118,14 +123,19 @@ struct Flee final : SCNativeAction {
 		const StringName event = SC_SETTING(action, safe_event);
 		const bool finishes = SC_SETTING(action, finish_when_safe);
 		const bool is_safe = !threat || distance_between(body, threat) >= (double)SC_SETTING(action, safe_distance);
-		const bool was_safe = std::exchange(machine->memory<Safety>(index).safe, is_safe);
+		Flight &flight = machine->memory<Flight>(index);
+		const bool was_safe = std::exchange(flight.safe, is_safe);
 		if (!is_safe) {
-			const Variant place =
+			const Variant ahead =
 					place_ahead(body, node_position(threat), SC_SETTING(action, look_ahead), stride.falls);
 			stride.shuns_cliffs = true;
-			stride.has_room_aside = !is_2d_node(body) && !is_seen_from_the_side(threat);
+			stride.has_room_aside = !(is_2d_node(body) && stride.falls) && !is_seen_from_the_side(threat);
 			keep_in_mind(action, body, threat);
-			steer_toward(machine, body, place, 0, stride);
+			look_for_way_out(body, threat, ahead, stride, flight);
+			const bool slips_out = flight.way_out.get_type() != Variant::NIL;
+			if (steer_toward(machine, body, slips_out ? flight.way_out : ahead, 0, stride)) {
+				flight.way_out = Variant();
+			}
 			return;
 		}
 		const Variant data = threat ? Variant(threat) : Variant();
@@ -138,6 +148,19 @@ struct Flee final : SCNativeAction {
 	}
 
 private:
+	/// Whoever is held in a corner stays there while nobody comes near. Else he bolts after a second, in which he can be caught.
+	static void look_for_way_out(
+			Node *body, const Node *threat, const Variant &ahead, const SCStride &stride, Flight &flight) {
+		constexpr double NEAR = 2.5;
+		const bool can_bolt = stride.has_room_aside && stride.speed > 0;
+		if (!can_bolt || distance_between(body, threat) > NEAR * metre_for(body)) {
+			flight = {};
+		} else if (flight.is_stuck(body, 0, stride)) {
+			flight = {};
+			flight.way_out = place_out_of_corner(body, ahead, stride);
+		}
+	}
+
 	/// Whoever runs away has his back to the threat, but knows that it is there as long as it may be after him.
 	static void keep_in_mind(Object *action, Node *body, Node *threat) {
 		Node *senses = ((StringName)SC_SETTING(action, target_variable)).is_empty() ? senses_of(body) : nullptr;
