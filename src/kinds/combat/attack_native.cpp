@@ -134,10 +134,11 @@ struct Stature {
 
 /// Seen from above, when his origin is at his feet, so is that of others, and their bodies lie above it in the picture, however
 /// he has turned: the blow grows to reach as far up as they do.
-Stature stature_of(Node *fighter, const AABB &body) {
+Stature stature_of(Node *fighter, const AABB &body, double reach) {
 	const float up = body.get_center().y;
 	if (has_height(fighter)) {
-		return {body.size.y, Vector3(0, up, 0)};
+		// Who is wide doesn't strike higher for that, through the floor above him.
+		return {std::max<double>(body.size.y, reach + slimmest(fighter)), Vector3(0, up, 0)};
 	}
 	const float growth = std::abs(up) / 2;
 	return {0, seen_from(Object::cast_to<Node2D>(fighter), Vector2(0, up)) * growth, growth};
@@ -316,14 +317,11 @@ struct Attack final : SCNativeAction {
 		box->set(SC_NAME("hurts_group"), SC_SETTING(action, hurts_group));
 		box->set(SC_NAME("knockback"), weapon.knockback);
 		box->set(SC_NAME("hit_event"), SC_SETTING(action, hit_event));
-		const Stature stature = stature_of(fighter, body);
+		const Stature stature = stature_of(fighter, body, weapon.reach);
 		// It reaches that far in front of his body.
 		const Vector3 from = stature.middle + heading * (float)stature.growth;
 		const double half = 0.5 * (weapon.reach + body_beyond(from, heading, fighter, body));
-		// Who is wide doesn't strike higher for that, through the floor above him.
-		const double height =
-				stature.height > 0 ? std::max(stature.height, weapon.reach + slimmest(fighter)) : stature.height;
-		box->call(SC_NAME("aim"), half + stature.growth, heading * (float)half + stature.middle, height);
+		box->call(SC_NAME("aim"), half + stature.growth, heading * (float)half + stature.middle, stature.height);
 
 		swing.box = box;
 		swing.number = last_swing;
