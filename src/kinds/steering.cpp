@@ -539,6 +539,38 @@ bool leans_on(Node *body, const Node *thing) {
 	return leans;
 }
 
+/// Asks about a body, somebody and the boxes around both. Not for who walks to a bell or onto a lift: he is there, below the
+/// one and above the other.
+template <typename F>
+static bool ask_of_boxes(Node *body, Node *other, F &&ask) {
+	const auto find = [&]<typename D, typename Box>(D twin, Box own, auto *here, auto *there) {
+		Box its;
+		return here && there && box_of_shapes(here, own) && box_of_shapes(there, its) &&
+				ask(twin, here, own, there, its);
+	};
+	return find(SCFlat(), Rect2(), Object::cast_to<CollisionObject2D>(body), Object::cast_to<CharacterBody2D>(other)) ||
+			find(SCDeep(), AABB(), Object::cast_to<CollisionObject3D>(body), Object::cast_to<CharacterBody3D>(other));
+}
+
+/// How far the feet of the higher one are above the other's head; less than nothing when they stand beside each other.
+static float gap_over_head(const auto &one, const auto &other) {
+	return std::max(other.position.y - one.get_end().y, one.position.y - other.get_end().y);
+}
+
+/// Whether a wall holds the body up within a fist's reach of somebody in plain sight, as the step does on which he stands.
+static bool is_held_up_beside(Node *body, Node *other, double reach) {
+	bool is_held_up = false;
+	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
+		is_held_up = other && character->is_on_wall() &&
+				way_to(character, node_position(other)).dot(character->get_wall_normal()) < 0;
+	});
+	return is_held_up && ask_of_boxes(body, other, [&](auto, auto *here, const auto &own, auto *, const auto &its) {
+		const double fist = 1.5 * half_a_metre(own.position);
+		return gap_over_head(own, its) < 0 && own.grow((float)std::min(reach, fist)).intersects(its) &&
+				is_line_clear(body, own.get_center(), its.get_center(), other, here->get_collision_mask(), {});
+	});
+}
+
 /// Whether the higher one stands on a roof over the other's head.
 template <typename D, typename Box>
 static bool has_floor_between(auto *one, const Box &own, auto *other, const Box &its) {
@@ -551,35 +583,46 @@ static bool has_floor_between(auto *one, const Box &own, auto *other, const Box 
 	return !space_around(one)->intersect_ray(ray).is_empty();
 }
 
-bool is_on_another_floor(Node *body, Node *other, double reach) {
-	bool is_apart = false;
-	const auto compare = [&]<typename D, typename Box>(D, Box own, auto *here, auto *there) {
-		Box its;
-		if (!here || !box_of_shapes(here, own) || !box_of_shapes(there, its)) {
-			return;
-		}
-		const float gap = std::max(its.position.y - own.get_end().y, own.position.y - its.get_end().y);
+static float half_width_of(const Rect2 &box) { return box.size.x / 2; }
+static float half_width_of(const AABB &box) { return std::max(box.size.x, box.size.z) / 2; }
+
+/// Whoever stops further off than a blade reaches shoots. Who is wide has to stop further off.
+static bool shoots(const auto &own, double reach) {
+	return reach > 4 * half_a_metre(own.position) + half_width_of(own);
+}
+
+/// Whether one has his feet above the other's head, as on a balcony, by more than half of the reach: a rat reaches whoever stands
+/// a bit uphill, and an archer whoever stands on a tower. Nobody reaches through the floor that he stands on, however thin.
+static bool is_on_another_floor(Node *body, Node *other, double reach) {
+	return ask_of_boxes(body, other, [&]<typename D>(D, auto *here, const auto &own, auto *there, const auto &its) {
+		const float gap = gap_over_head(own, its);
 		const float arm = 2 * half_a_metre(its.position);
 		const auto has_roof = [&] { return has_floor_between<D>(here, own, there, its); };
-		if (gap < reach / 2) {
+		const bool is_archer = shoots(own, reach);
+		if (gap < (is_archer ? reach / 2 : std::min<double>(reach / 2, arm))) {
 			// Further than an arm's length, an archer shoots past the edge of a roof.
-			is_apart = gap > 0 && gap < arm && has_roof();
-			return;
+			return gap > 0 && gap < arm && has_roof();
 		}
-		// Whoever stops further off than a blade reaches shoots up there. From below a porch, too, at whom he has in sight.
-		const bool shoots = reach > 2 * arm;
-		is_apart = !shoots ||
+		// From below a porch, too, he shoots at whom he has in sight.
+		return !is_archer ||
 				(has_roof() &&
 						!is_line_clear(
 								body, own.get_center(), its.get_center(), other, here->get_collision_mask(), {}));
-	};
-	// Who walks to a bell or onto a lift is there, below the one and above the other.
-	if (auto *flat = Object::cast_to<CharacterBody2D>(other)) {
-		compare(SCFlat(), Rect2(), Object::cast_to<CollisionObject2D>(body), flat);
-	} else if (auto *deep = Object::cast_to<CharacterBody3D>(other)) {
-		compare(SCDeep(), AABB(), Object::cast_to<CollisionObject3D>(body), deep);
-	}
-	return is_apart;
+	});
+}
+
+bool has_to_get_down_to(Node *body, Node *other, double reach) {
+	return stands_on_floor(body) && stands_on_floor(other) &&
+			ask_of_boxes(body, other, [&]<typename D>(D, auto *here, const auto &own, auto *there, const auto &its) {
+				const bool is_above = (own.get_center() - its.get_center()).dot(there->get_up_direction()) > 0;
+				return is_above && gap_over_head(own, its) > 0 && !shoots(own, reach) &&
+						!has_floor_between<D>(here, own, there, its);
+			});
+}
+
+bool has_come_to(Node *body, Node *other, bool is_near, double reach, bool falls) {
+	return (is_near || leans_on(body, other) || is_held_up_beside(body, other, reach)) &&
+			!(falls && is_on_another_floor(body, other, reach));
 }
 
 /// Whether the place lies on another floor, to which the agent's mesh leads.

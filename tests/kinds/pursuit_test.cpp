@@ -1,6 +1,7 @@
 // Chase, Flee and Search Last Known.
 #include "creature_stage.h"
 
+#include "common/twins.h"
 #include "sc_machine_base.h"
 #include "world/facing.h"
 
@@ -97,6 +98,7 @@ TEST_F(PursuitTest, HasReachedWhomItBumpsIntoAndNobodyOnAnotherFloor) {
 		double height;
 		bool is_reached;
 		double boards_at = 30, reach = 1.5;
+		Vector2 own_size = Vector2(0.8f, 1.8f);
 	};
 	const Settings chase = {{"target_variable", "prey"}},
 				   walk = {{"heading", 1}, {"toward_variable", "prey"}, {"arrived_event", "Reached"}};
@@ -109,10 +111,13 @@ TEST_F(PursuitTest, HasReachedWhomItBumpsIntoAndNobodyOnAnotherFloor) {
 					 {"somebody on a balcony", Vector2(0.8f, 1.8f), 4, false},
 					 {"an archer's aim on a tower", Vector2(0.8f, 1.8f), 4, true, 30, 4},
 					 {"an archer's aim, seen from below a porch", Vector2(0.8f, 1.8f), 4, true, 2, 4},
-					 {"an archer's aim above his ceiling", Vector2(0.8f, 1.8f), 4, false, 6, 4}}) {
+					 {"an archer's aim above his ceiling", Vector2(0.8f, 1.8f), 4, false, 6, 4},
+					 {"by a boss, somebody on a step", Vector2(0.8f, 1.8f), 1, true, 10.5, 1.5, Vector2(4, 3)},
+					 {"by a boss, somebody on a pillar", Vector2(0.8f, 1.8f), 6, false, 10.5, 2.5, Vector2(4, 3)}}) {
 			for (const auto &[kind, settings] : {std::pair("SCChaseAction", chase), {"SCMoveCharacterAction", walk}}) {
 				SCOPED_TRACE(std::string(world.name) + ", " + kind + ", " + each.who);
-				Node *wolf = somebody(world, "Wolf", 0), *sheep = somebody(world, "Sheep", 8, each.height, each.size);
+				Node *wolf = somebody(world, "Wolf", 0, 0, each.own_size),
+					 *sheep = somebody(world, "Sheep", 8, each.height, each.size);
 				Node *boards = block<StaticBody2D, StaticBody3D>(
 						world, "Boards", each.boards_at, each.height - 0.2, Vector2(6, 0.2f), 4);
 				play(Array::make(suited(world, kind, settings, {{"stop_within", each.reach}})), {{"prey", sheep}},
@@ -122,6 +127,31 @@ TEST_F(PursuitTest, HasReachedWhomItBumpsIntoAndNobodyOnAnotherFloor) {
 				for (Node *node : {wolf, sheep, boards}) {
 					memdelete(node);
 				}
+			}
+		}
+	}
+}
+
+TEST_F(PursuitTest, FromALedgeItComesDownToWhoStandsBelowTheRimAndNotOntoARoofAboveHim) {
+	constexpr double HIGH = 3;
+	for (const World &world : {worlds[0], worlds[2]}) {
+		for (const auto &[reach, rim, comes_down] :
+				{std::tuple(1.5, 0.0, true), {1.5, 3.0, false}, {4.0, 0.0, false}}) {
+			SCOPED_TRACE(testing::Message() << world.name << reach << rim);
+			Node *const level[] = {ground(world, -20, 20), ground(world, -10, rim, HIGH)};
+			Node *wolf = somebody(world, "Wolf", -4, HIGH), *sheep = somebody(world, "Sheep", 0.7);
+			live(0.1);
+			with_twin<CharacterBody2D, CharacterBody3D>(sheep, [&](auto *body) {
+				body->set_velocity(body->get_up_direction() * -(float)world.metre);
+				body->move_and_slide();
+			});
+			play(Array::make(suited(world, "SCChaseAction", {{"target_variable", "prey"}}, {{"stop_within", reach}})),
+					{{"prey", sheep}}, wolf);
+			live(4);
+			EXPECT_EQ(std::abs(to_vector3(node_position(wolf)).y) < HIGH * world.metre, comes_down);
+			EXPECT_EQ(heard().size(), comes_down || reach > HIGH ? 1u : 0u);
+			for (Node *node : {wolf, sheep, level[0], level[1]}) {
+				memdelete(node);
 			}
 		}
 	}

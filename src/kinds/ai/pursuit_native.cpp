@@ -51,10 +51,13 @@ struct Chase final : SCNativeAction {
 		const bool was_there = machine->memory<Arrival>(index).there;
 		const bool walks_beside = target && was_there &&
 				keeps_pace(ai_distance(body, node_position(target), stride.falls) - stop_within, stride);
-		const bool has_come = target &&
-				(steer_toward(machine, body, node_position(target), stop_within, stride) || walks_beside ||
-						leans_on(body, target));
-		const bool is_there = has_come && !(stride.falls && is_on_another_floor(body, target, stop_within));
+		const bool gets_down = target && !was_there && stride.falls &&
+				ai_distance(body, node_position(target), true) <= stop_within &&
+				has_to_get_down_to(body, target, stop_within);
+		const bool is_near = target &&
+				(steer_toward(machine, body, node_position(target), gets_down ? 0 : stop_within, stride) ||
+						walks_beside);
+		const bool is_there = has_come_to(body, target, is_near, stop_within, stride.falls);
 		machine->memory<Arrival>(index).there = is_there;
 		if (is_there) {
 			look_toward(body, node_position(target), stride);
