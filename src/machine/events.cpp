@@ -86,7 +86,7 @@ void SCMachineBase::_core_system_event(const StringName &p_event_name, const Var
 	}
 	const Hold hold(this);
 	const Calling outside(this, nullptr);
-	use_press_of_control(this, machine_target(this));
+	use_press_of_control(this, machine_target(this), p_event_name);
 	Event(this, p_event_name, p_data).dispatch();
 }
 

@@ -13,6 +13,7 @@
 #include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/input_map.hpp>
 #include <godot_cpp/classes/touch_screen_button.hpp>
+#include <godot_cpp/core/class_db.hpp>
 
 #include <algorithm>
 #include <memory>
@@ -250,9 +251,14 @@ std::vector<StringName> actions_pressed_beside(const StringName &p_key) {
 	return pressed;
 }
 
-void use_press_of_control(SCMachineBase *p_machine, const Object *p_sender) {
+/// Such as "focus_entered" or "text_changed", and no answer to a press. The key that goes on to the next button may click.
+static bool only_tells_how_it_is(const StringName &p_signal) {
+	return ClassDB::class_has_signal("Control", p_signal) || p_signal.ends_with("_changed");
+}
+
+void use_press_of_control(SCMachineBase *p_machine, const Object *p_sender, const StringName &p_signal) {
 	const bool is_control = Object::cast_to<Control>(p_sender) || Object::cast_to<TouchScreenButton>(p_sender);
-	if (!is_control || !is_between_frames()) {
+	if (!is_control || !is_between_frames() || only_tells_how_it_is(p_signal)) {
 		return;
 	}
 	if (const StringName press = ask_script(SC_NAME("name_of_new_press")); !press.is_empty()) {

@@ -55,7 +55,7 @@ bool take_release(SCMachineBase *p_machine, const StringName &p_name);
 /// The input actions that were pressed in the same frame, each by something else.
 std::vector<StringName> actions_pressed_beside(const StringName &p_key);
 /// What a control tells as a press comes, such as the end of a typed name, is done with that press.
-void use_press_of_control(SCMachineBase *p_machine, const Object *p_sender);
+void use_press_of_control(SCMachineBase *p_machine, const Object *p_sender, const StringName &p_signal);
 /// Whether both keys stand for the same press, or for the same release: their inputs have one in common.
 bool is_same_press(const StringName &p_key, const StringName &p_other);
 /// Whether a key stands for a release.

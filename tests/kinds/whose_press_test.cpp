@@ -581,6 +581,26 @@ TEST_F(WhosePressTest, TheEndOfATypedNameTurnsNoPage) {
 	}
 }
 
+// The state that tells of the button is left again before anybody looks for the key.
+TEST_F(WhosePressTest, TheKeyThatMovesTheFocusMayAlsoClick) {
+	Panel *heroes = add<Panel>("Heroes");
+	Button *knight = add<Button>("Knight", heroes), *mage = add<Button>("Mage", heroes);
+	mage->set_position(Vector2(200, 0));
+	play_states(Array::make(
+			state("Choose",
+					Array::make(make("SCEventOnSignalAction",
+										{{"node_path", "/root/Heroes/Mage"}, {"signal_name", "focus_entered"},
+												{"event_name", "tell"}}),
+							make("SCEventOnInputAction", {{"input_action", "ui_right"}, {"event_name", "click"}})),
+					Array::make(transition("tell", "About"), transition("click", "Click"))),
+			state("About", Array(), Array::make(transition("FINISHED", "Choose"))), state("Click", Array())));
+	knight->grab_focus();
+	run(0.05);
+	tap(KEY_RIGHT);
+	EXPECT_TRUE(mage->has_focus());
+	EXPECT_EQ(where(machine), "Click");
+}
+
 TEST_F(WhosePressTest, WhatEndsAPauseIsNoJump) {
 	const struct {
 		double remembered_for;

@@ -18,7 +18,7 @@ void tell_of_signal(SCMachineBase *machine, Object *action, const SCCalledWith &
 					!is_news(machine, node, signal, told[0]))) {
 		return;
 	}
-	use_press_of_control(machine, node);
+	use_press_of_control(machine, node, signal);
 	const int64_t which = std::clamp<int64_t>(SC_SETTING(action, argument), 1, 8);
 	// A clip or a Timer that was started here.
 	const bool is_an_end =
