@@ -76,8 +76,9 @@ void take_out(Node *p_node);
 /// only of nodes that are new to the tree.
 struct SCBusyParents {
 	static inline int leaving = 0;
-	SCBusyParents() { leaving++; }
-	~SCBusyParents() { leaving--; }
+	const bool are_busy;
+	explicit SCBusyParents(bool p_are_busy) : are_busy(p_are_busy) { leaving += are_busy; }
+	~SCBusyParents() { leaving -= are_busy; }
 	SCBusyParents(const SCBusyParents &) = delete;
 	void operator=(const SCBusyParents &) = delete;
 };

@@ -54,6 +54,7 @@ class SystemCall : public SCCallable {
 			case Heard::WITH_DATA:
 				if (!SCMachine::would_send_back(machine, *p_arguments[0], wanted) &&
 						is_news(machine, machine->get_target(), wanted, *p_arguments[0])) {
+					const SCBusyParents busy(tells_of_leaving_tree(wanted, *p_arguments[0]));
 					machine->_core_system_event(wanted, *p_arguments[0]);
 				}
 				break;

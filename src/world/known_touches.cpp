@@ -85,9 +85,18 @@ bool has_heard_of(uint64_t machine, uint64_t who) {
 
 } // namespace
 
+static bool tells_who_goes(const StringName &signal) {
+	return signal == SC_NAME("body_exited") || signal == SC_NAME("area_exited");
+}
+
+bool tells_of_leaving_tree(const StringName &signal, const Variant &who) {
+	return signal == SC_NAME("tree_exiting") || signal == SC_NAME("child_exiting_tree") ||
+			(tells_who_goes(signal) && is_going(live_node(who)));
+}
+
 bool is_news(const Object *machine, const Object *source, const StringName &signal, const Variant &who) {
 	const bool comes = signal == SC_NAME("body_entered") || signal == SC_NAME("area_entered");
-	const bool goes = signal == SC_NAME("body_exited") || signal == SC_NAME("area_exited");
+	const bool goes = tells_who_goes(signal);
 	if (!source || !(comes || goes)) {
 		return true;
 	}

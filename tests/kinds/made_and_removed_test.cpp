@@ -4,6 +4,7 @@
 #include "kind_stage.h"
 #include "packing.h"
 
+#include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>
 #include <godot_cpp/classes/canvas_layer.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
@@ -638,6 +639,31 @@ TEST_F(MadeAndRemovedTest, WhoGetsOutOfWhatVanishesIsThereAgain) {
 	run(0.1);
 	EXPECT_EQ(driver->get_collision_layer(), 5u);
 	EXPECT_TRUE(cargo->is_collision_enabled());
+}
+
+// It is told in the middle of that, when the parent of both takes no child.
+TEST_F(MadeAndRemovedTest, APlateThatACrateVanishesFromMayPutSomethingThere) {
+	constexpr int EXITED = 1;
+	const Ref<Resource> hears[] = {make("SCEventOnCollisionAction", {{"event_name", "free"}, {"when", EXITED}}),
+			make("SCEventOnSignalAction",
+					{{"node_path", ".."}, {"signal_name", "body_exited"}, {"event_name", "free"}}),
+			Ref<Resource>()};
+	for (const Ref<Resource> &each : hears) {
+		Node *coin = add<Node2D>("Coin");
+		coin->add_to_group("coins");
+		Area2D *plate = solid<Area2D>("Plate", Vector2(), rectangle(50, 50));
+		StaticBody2D *crate = solid<StaticBody2D>("Crate", Vector2(), rectangle(20, 20));
+		play_states(Array::make(state("Waits", each.is_valid() ? Array::make(each) : Array(),
+										Array::make(transition(each.is_valid() ? "free" : "body_exited", "Gives"))),
+							state("Gives", Array::make(make("SCDuplicateAction", {{"node_path", coin->get_path()}})))),
+				{}, plate);
+		run(0.1);
+		crate->queue_free();
+		run(0.1);
+		EXPECT_EQ(count("coins"), 2);
+		memdelete(plate);
+		root->get_tree()->call_group("coins", "free");
+	}
 }
 
 TEST_F(MadeAndRemovedTest, WhoIsToldToGetOutIsntRemovedWithHisCar) {

@@ -23,15 +23,10 @@ void tell_of_signal(SCMachineBase *machine, Object *action, const SCCalledWith &
 	// A clip or a Timer that was started here.
 	const bool is_an_end =
 			signal == SC_NAME("finished") || signal == SC_NAME("animation_finished") || signal == SC_NAME("timeout");
+	// A child that came now below a node on its way out would never leave the tree, and the engine would crash.
+	const SCBusyParents busy(tells_of_leaving_tree(signal, told[0]));
 	pass_on(machine, SC_SETTING(action, store_argument_in), SC_SETTING(action, event_name), told[(int)which - 1],
 			is_an_end ? SCLedBy::ITS_END : SCLedBy::OTHERS);
-}
-
-/// It tells of a node on its way out of the tree. A child that came below that now would never leave the tree, and the
-/// engine would crash.
-void tell_of_leaving(SCMachineBase *machine, Object *action, const SCCalledWith &told) {
-	const SCBusyParents busy;
-	tell_of_signal(machine, action, told);
 }
 
 struct EventOnSignal final : SCListeningAction {
@@ -45,9 +40,7 @@ struct EventOnSignal final : SCListeningAction {
 			machine->finish(index);
 			return;
 		}
-		const bool tells_of_leaving = signal == SC_NAME("tree_exiting") || signal == SC_NAME("child_exiting_tree");
-		listen(machine, index, node, signal,
-				when_heard(machine, action, "Event On Signal", tells_of_leaving ? tell_of_leaving : tell_of_signal));
+		listen(machine, index, node, signal, when_heard(machine, action, "Event On Signal", tell_of_signal));
 		machine->finish(index);
 	}
 };

@@ -204,6 +204,7 @@ Callable when_touched(SCMachineBase *machine, Object *action, const Node *node, 
 				}
 				if (other && !SCMachine::would_send_back(hearing, other, SC_SETTING(heard, event_name)) &&
 						is_news(hearing, node_of(id), signal, other)) {
+					const SCBusyParents busy(tells_of_leaving_tree(signal, other));
 					pass_on(hearing, SC_SETTING(heard, store_node_in), SC_SETTING(heard, event_name), other);
 				}
 			});
