@@ -234,27 +234,6 @@ bool is_held_off(Node *body, double distance, const SCStride &stride) {
 
 namespace {
 
-/// The engine's way has a corner at every edge between two polygons of the mesh, and goes on to the next one when the
-/// body is near enough in space. Who falls can't change his height, and has reached a corner right above or below him.
-Variant corner_ahead(Node *body, Node *agent, const SCStride &stride) {
-	constexpr double HAIR = 0.01;
-	const StringName &near_enough = SC_NAME("path_desired_distance");
-	const Variant here = node_position(body), corner = corner_of(agent);
-	if (corner == here) {
-		return corner;
-	}
-	const double distance = distance_in_space(here, corner);
-	const bool is_over_it = stride.falls && ai_distance(body, corner, true) <= length_of(stride);
-	if (!is_over_it && !is_held_off(body, distance, stride)) {
-		return corner;
-	}
-	const double own = agent->get(near_enough);
-	agent->set(near_enough, std::max(own, distance + HAIR));
-	const Variant next = corner_of(agent);
-	agent->set(near_enough, own);
-	return next;
-}
-
 /// Agents cut corners, and over a void, too. There, a body that falls keeps to the ground.
 Variant corner_over_floor(Node *body, Node *agent, const Variant &corner, const SCStride &stride) {
 	constexpr float HERE = 0.1f;
@@ -345,14 +324,15 @@ V way_along(Character *body, const V &wall, const V &way) {
 Vector2 to_the_right(const Vector2 &way) { return -way.orthogonal(); }
 Vector3 to_the_right(const Vector3 &way) { return way.cross(Vector3(0, 1, 0)); }
 
-/// The character that holds the body up; null for none, and for one who stands where it wants to go. Where two push into each
-/// other, the engine throws them back in every other tick, so they don't stand.
+/// The character that holds the body up; null for none, for one who stands where its way ends, and seen from the side, where
+/// nobody gets past. Where two push into each other, the engine throws them back in every other tick, so they don't stand.
 template <typename Character, typename V>
-const Character *somebody_ahead(Character *body, const V &way, const SCStride &stride) {
+const Character *somebody_ahead(Character *body, const V &way, bool is_last, const SCStride &stride) {
 	constexpr double HELD_UP = 0.3;
 	const V ahead = direction_of(way);
 	const Character *found = nullptr;
-	if (body->get_real_velocity().dot(ahead) > HELD_UP * stride.speed) {
+	const bool is_seen_from_side = stride.falls && std::is_same_v<V, Vector2>;
+	if (is_seen_from_side || body->get_real_velocity().dot(ahead) > HELD_UP * stride.speed) {
 		return found;
 	}
 	for (int i = 0; i < body->get_slide_collision_count(); i++) {
@@ -364,7 +344,8 @@ const Character *somebody_ahead(Character *body, const V &way, const SCStride &s
 		});
 	}
 	const double clear = way.length() - half_a_metre(way);
-	return found && way_to(body, found->get_global_position()).length() < clear ? found : nullptr;
+	const bool is_there = is_last && found && way_to(body, found->get_global_position()).length() >= clear;
+	return is_there ? nullptr : found;
 }
 
 /// On which side a body gets past somebody. It keeps to that for a while: before one who stands close to the goal, the way there
@@ -395,14 +376,13 @@ V way_past(Character *body, const Character *other, const V &way) {
 
 } // namespace
 
-Variant corner_past_wall(Node *body, const Variant &corner, const SCStride &stride) {
+Variant corner_past_wall(Node *body, const Variant &corner, bool is_last, const SCStride &stride) {
 	constexpr float GRAZES = 0.01f, HARDLY = 0.02f;
 	Variant past = corner;
 	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
 		const auto here = character->get_global_position();
 		const decltype(here) way = way_to(character, corner, stride.falls);
-		const bool is_seen_from_side = stride.falls && is_2d_node(body);
-		if (const auto *other = is_seen_from_side ? nullptr : somebody_ahead(character, way, stride)) {
+		if (const auto *other = somebody_ahead(character, way, is_last, stride)) {
 			past = here + way_past(character, other, way) * (float)length_of(stride);
 			return;
 		}
@@ -426,11 +406,57 @@ Variant corner_past_wall(Node *body, const Variant &corner, const SCStride &stri
 	return past;
 }
 
+bool is_taken(Node *body, const Variant &corner, const SCStride &stride) {
+	bool is_taken = false;
+	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
+		const auto way = way_to(character, corner, stride.falls);
+		const auto *other = somebody_ahead(character, way, false, stride);
+		// They touch, so that is how far apart their middles stay.
+		is_taken = other && way_to(other, corner).length() < way_to(character, other->get_global_position()).length();
+	});
+	return is_taken;
+}
+
+namespace {
+
+bool is_on_last_leg(Node *agent) {
+	bool is_last = true;
+	with_twin<NavigationAgent2D, NavigationAgent3D>(agent, [&](auto *known) {
+		is_last = known->get_current_navigation_path_index() + 1 >= known->get_current_navigation_path().size();
+	});
+	return is_last;
+}
+
+/// The engine's way has a corner at every edge between two polygons of the mesh, and goes on to the next one when the
+/// body is near enough in space. Who falls can't change his height, and has reached a corner right above or below him.
+Variant corner_ahead(Node *body, Node *agent, const SCStride &stride) {
+	constexpr double HAIR = 0.01;
+	const StringName &near_enough = SC_NAME("path_desired_distance");
+	const Variant here = node_position(body), corner = corner_of(agent);
+	if (corner == here) {
+		return corner;
+	}
+	const double distance = distance_in_space(here, corner);
+	const bool is_over_it = stride.falls && ai_distance(body, corner, true) <= length_of(stride);
+	const bool is_passed = is_over_it || is_held_off(body, distance, stride) ||
+			(is_taken(body, corner, stride) && !is_on_last_leg(agent));
+	if (!is_passed) {
+		return corner;
+	}
+	const double own = agent->get(near_enough);
+	agent->set(near_enough, std::max(own, distance + HAIR));
+	const Variant next = corner_of(agent);
+	agent->set(near_enough, own);
+	return next;
+}
+
+} // namespace
+
 Variant next_corner(Node *body, Node *agent, const SCStride &stride) {
 	const Variant corner = corner_ahead(body, agent, stride);
 	return corner == Variant(node_position(body))
 			? corner
-			: corner_past_wall(body, corner_over_floor(body, agent, corner, stride), stride);
+			: corner_past_wall(body, corner_over_floor(body, agent, corner, stride), is_on_last_leg(agent), stride);
 }
 
 // ---- One tick ----

@@ -137,8 +137,11 @@ void aim_agent(Node *agent, const Variant &place, bool anew = false);
 Variant next_corner(Node *body, Node *agent, const SCStride &stride);
 /// Whether a wall keeps the body from a corner that is this near: the wall's own, which nobody reaches with his middle.
 bool is_held_off(Node *body, double distance, const SCStride &stride);
-/// The corner, or where to go instead while a wall or somebody holds the body up on its way there.
-Variant corner_past_wall(Node *body, const Variant &corner, const SCStride &stride);
+/// Whether somebody who holds the body up stands on that corner, so that nobody else gets there.
+bool is_taken(Node *body, const Variant &corner, const SCStride &stride);
+/// The corner, or where to go instead while a wall or somebody holds the body up on its way there. Nobody gets past who stands
+/// at the last one.
+Variant corner_past_wall(Node *body, const Variant &corner, bool is_last, const SCStride &stride);
 /// One step towards the next corner of a way of which that much is left, and no further than to either.
 void step_toward(SCMachineBase *machine, Node *body, const Variant &corner, double way_left, const SCStride &stride);
 

@@ -1,6 +1,7 @@
 // Navigate To, Get Navigation Point and Navigation Reachable.
 #include "creature_stage.h"
 
+#include <godot_cpp/classes/capsule_shape3d.hpp>
 #include <godot_cpp/classes/navigation_agent2d.hpp>
 #include <godot_cpp/classes/navigation_agent3d.hpp>
 #include <godot_cpp/classes/navigation_mesh.hpp>
@@ -53,6 +54,14 @@ protected:
 		agent->set("path_desired_distance", 0.1 * p_world.metre);
 		agent->set("target_desired_distance", 0.1 * p_world.metre);
 		return body;
+	}
+	static void make_round(const World &p_world, Node *p_body) {
+		const bool is_deep = p_world.metre == 1;
+		Ref<Shape3D> upright = memnew(CapsuleShape3D);
+		upright->set("radius", 0.4);
+		Node *shape = is_deep ? (Node *)memnew(CollisionShape3D) : memnew(CollisionShape2D);
+		shape->set("shape", is_deep ? Variant(upright) : Variant(circle(13)));
+		p_body->add_child(shape);
 	}
 	Ref<Resource> walk(const World &p_world, const Settings &p_settings) {
 		return suited(p_world, NAVIGATE, {{"arrived_event", "There"}, {"no_path_event", "NoWay"}}, p_settings);
@@ -366,6 +375,23 @@ TEST_F(FindingWaysTest, TwoWhoMeetPassEachOther) {
 			memdelete(bodies[i]);
 		}
 		clear();
+	}
+}
+
+TEST_F(FindingWaysTest, SomebodyGetsPastAFriendWhoStandsAtACorner) {
+	for (const World &world : {worlds[1], worlds[2]}) {
+		for (const auto &[right, down] : {std::pair(3.0, 3.0), {2.7, 3.1}, {5.7, 3.4}, {6.0, 3.1}}) {
+			SCOPED_TRACE(testing::Message() << world.name << " " << right << " " << down);
+			lay_ground(world);
+			Node *guard = creature(world.body, world.place(right, down), "Goal");
+			Node *body = villager(world, world.place(1.5, 0.5));
+			make_round(world, guard);
+			make_round(world, body);
+			play(Array::make(walk(world, {{"to", world.place(7.5, 0.5)}})), {}, body);
+			live(8);
+			EXPECT_EQ(heard(), Words({"There"}));
+			clear();
+		}
 	}
 }
 

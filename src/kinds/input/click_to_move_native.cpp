@@ -193,11 +193,12 @@ std::optional<V> next_corner(Body *body, Dictionary memory, Node *thing, const V
 	const SCStride stride = stride_of_walker(body);
 	int64_t i = memory[next()];
 	while (i < last &&
-			(lies_behind(corners[i], here, corners[i - 1]) || is_held_off(body, distance(here, corners[i]), stride))) {
+			(lies_behind(corners[i], here, corners[i - 1]) || is_held_off(body, distance(here, corners[i]), stride) ||
+					is_taken(body, corners[i], stride))) {
 		i++;
 	}
 	memory[next()] = i;
-	const V ahead = corner_past_wall(body, corners[i], stride);
+	const V ahead = corner_past_wall(body, corners[i], i == last, stride);
 	const bool is_at_end = i == last && distance(here, corners[last]) <= std::max(tolerance, NEAR_END<V>);
 	const bool comes_nearer = ahead == corners[i] && distance(corners[last], to) <= tolerance;
 	return is_at_end && !comes_nearer ? std::nullopt : std::optional<V>(ahead);
