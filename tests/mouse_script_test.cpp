@@ -273,6 +273,12 @@ TEST_F(MouseScriptTest, ItIsOverShapesAndPictures) {
 	Node2D *pair = add<Node2D>("Pair");
 	solid<Area2D>("Area", Vector2(300, 100), rectangle(20, 20))->reparent(pair);
 	EXPECT_TRUE(over(pair, Vector2(305, 100)));
+	Area2D *range = solid<Area2D>("Range", Vector2(300, 100), circle(80));
+	range->reparent(pair);
+	EXPECT_TRUE(over(pair, Vector2(340, 100)));
+	range->set_pickable(false);
+	EXPECT_FALSE(over(pair, Vector2(340, 100))) << "only in its range";
+	EXPECT_TRUE(over(pair, Vector2(305, 100)));
 	Control *box = add<Control>("Box");
 	box->set_position(Vector2(400, 100));
 	box->set_size(Vector2(50, 20));
@@ -312,8 +318,12 @@ TEST_F(MouseScriptTest, In3DItIsOverWhatTheCameraSees) {
 	texture->set_size(Vector2(100, 100));
 	picture->set_texture(texture);
 	picture->set_position(Vector3(0, 0, -4));
+	Area3D *range = solid<Area3D>("Range", Vector3(0, 0, -4), box(Vector3(6, 6, 6)));
+	range->reparent(sign);
+	EXPECT_TRUE(over(sign, middle + Vector2(200, 0)));
+	range->set_ray_pickable(false);
 	EXPECT_TRUE(over(sign, middle));
-	EXPECT_FALSE(over(sign, middle + Vector2(200, 0)));
+	EXPECT_FALSE(over(sign, middle + Vector2(200, 0))) << "only in its range";
 	sign->set_visible(false);
 	EXPECT_FALSE(over(picture, middle)) << "on a hidden sign";
 }

@@ -356,10 +356,18 @@ static func _is_over_3d(node: Node3D, spot: Vector2) -> bool:
 	return _is_shown_at(node, camera, spot)
 
 
-# A body's own shapes count, and not the areas around it, such as what it hears. Anything else has those below it.
+# A body's own shapes count, and not the areas around it, such as what it hears. Anything else has those below it, but for
+# areas that aren't to be picked, such as a tower's range.
 static func _belongs_to(collider: Node, node: Node) -> bool:
-	return collider == node or (
-			not node is CollisionObject2D and not node is CollisionObject3D and node.is_ancestor_of(collider))
+	if collider == node:
+		return true
+	var is_body := node is CollisionObject2D or node is CollisionObject3D
+	return not is_body and node.is_ancestor_of(collider) and not _is_passed_over(collider)
+
+
+static func _is_passed_over(collider: Node) -> bool:
+	return (collider is Area2D and not collider.input_pickable) or (
+			collider is Area3D and not collider.input_ray_pickable)
 
 
 static func _hits_2d(node: CanvasItem, spot: Vector2, mask: int) -> Array[Dictionary]:

@@ -11,7 +11,10 @@ void SCDragAction::_bind_methods() {
 			 "does not hold the state up. If picking it up leads to another state, that one needs a Drag, too. A "
 			 "control that is dropped beside its place in a container, such as a card in a row, lies there until Call "
 			 "Method calls queue_sort on the container.");
-	setting<&K::node_path>("What gets dragged. Leave empty for Self, the node this Machine works on.");
+	setting<&K::node_path>(
+			"What gets dragged. Leave empty for Self, the node this Machine works on. A sprite or a plain node can be "
+			"pressed on in the areas below it, too: turn off Pickable (in 3D Ray Pickable) on one that isn't for that, "
+			"such as a tower's range.");
 	setting<&K::input_action>(
 			"What picks it up while held. It can be a mouse button, a key, a gamepad input or an input action.");
 	setting<&K::from_anywhere>(

@@ -77,7 +77,8 @@ void SCTouchGestureAction::_bind_methods() {
 			.shown_if([](const K &k) { return k.must_start_on_it; });
 	setting<&K::must_start_on_it>(
 			"Count only touches that begin on the node, over its collision shape, its picture or its box. Off counts a "
-			"touch anywhere on the screen.");
+			"touch anywhere on the screen. On a sprite or a plain node, the areas below it count, too: turn off "
+			"Pickable (in 3D Ray Pickable) on one that shouldn't, such as a tower's range.");
 	setting<&K::tap_event>("The event sent when a finger touches and lifts again quickly without moving.");
 	setting<&K::double_tap_event>(
 			"The event sent when a second tap comes soon after the first and close to it. Each of the two still sends "
