@@ -424,9 +424,11 @@ Node *SCMachine::node_at(const NodePath &p_path) {
 			return node;
 		}
 	}
-	// From a machine that was moved, the path may lead to a namesake in its new surroundings.
+	// From a machine that was moved, the path may lead to a namesake in its new surroundings. But one that only leads up means
+	// who is above the machine, such as the hand that a card was dealt to, and no longer the deck.
 	Node *const there = get_node_or_null(p_path), *const first = node_that_was_at(this, p_path);
-	Node *const node = first ? first : there;
+	const bool has_left = there && first && leads_up(p_path) && !first->is_ancestor_of(this);
+	Node *const node = first && !has_left ? first : there;
 	if (!node || !node->is_inside_tree()) {
 		found_nodes.erase(p_path);
 		return node;
@@ -448,6 +450,11 @@ Node *machine_node_at(Object *p_machine, const NodePath &p_path) {
 	}
 	ERR_FAIL_NULL_V(p_machine, nullptr);
 	return live_node(p_machine->call(SC_NAME("node_at"), p_path));
+}
+
+Node *machine_parent_at(SCMachineBase *p_machine, const NodePath &p_path) {
+	Node *first = leads_up(p_path) ? node_that_was_at(p_machine, p_path) : nullptr;
+	return first ? first : machine_node_at(p_machine, p_path);
 }
 
 Node *machine_target(Object *p_machine) {

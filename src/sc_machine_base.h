@@ -849,6 +849,8 @@ struct godot::GetTypeInfo<SCMachineBase *> : godot::GetTypeInfo<godot::Node *> {
 
 /// The node at a path from the machine, as the machine looks it up.
 Node *machine_node_at(Object *p_machine, const NodePath &p_path);
+/// The same for what goes to a parent or asks for it: also one that the machine has left since, such as a card's deck.
+Node *machine_parent_at(SCMachineBase *p_machine, const NodePath &p_path);
 Node *machine_target(Object *p_machine);
 /// The node that a setting points at; an empty path means the machine's target. Null unless it is a live node.
 Node *node_for_path(Object *p_machine, const NodePath &p_path);

@@ -91,3 +91,8 @@ Node *node_that_was_at(const Node *p_from, const NodePath &p_path) {
 	}
 	return node_of(id);
 }
+
+bool leads_up(const NodePath &p_path) {
+	const int64_t names = p_path.get_name_count();
+	return names > 0 && p_path.get_name(names - 1) == SC_NAME("..");
+}

@@ -144,6 +144,32 @@ TEST_F(MovedAndSwitchedTest, PickedNodesStayThePickedOnes) {
 	expect_found("the bus is gone");
 }
 
+TEST_F(MovedAndSwitchedTest, WhatLeadsUpMeansWhoIsAboveNow) {
+	Node *deck = add("Deck"), *hand = add("Hand"), *seat = add("Seat", hand), *card = add("Card", deck);
+	const NodePath picked("../..");
+	const Ref<Resource> asks = make("SCCheckAction",
+								{{"condition", make("SCIsChildOfCondition", {{"parent_path", picked}})},
+										{"false_event", "elsewhere"}}),
+						gives_back = make("SCReparentAction", {{"new_parent_path", picked}});
+	Node *on_card =
+			play_states(Array::make(state("Lying", Array(), Array::make(transition("ask", "Asking"))),
+								state("Asking", Array::make(asks), Array::make(transition("elsewhere", "Going Back"))),
+								state("Going Back", Array::make(gives_back))),
+					{}, card);
+	const auto above = [&](const char *p_path) { return live_node(on_card->call("node_at", NodePath(p_path))); };
+	ASSERT_EQ(above("../.."), deck);
+	act("SCReparentAction", card, {{"new_parent_path", hand->get_path()}});
+	EXPECT_EQ(above("../.."), hand);
+	EXPECT_EQ(above("../../.."), root);
+	// Who is still above stays the one who was picked.
+	act("SCReparentAction", card, {{"new_parent_path", seat->get_path()}});
+	EXPECT_EQ(above("../../.."), root);
+	// It can be asked for the one it has left, and go back there.
+	on_card->call("send_event", "ask");
+	run(0.1);
+	EXPECT_EQ(card->get_parent(), deck);
+}
+
 TEST_F(MovedAndSwitchedTest, WhatComesAfterReparentFindsTheNodeMoved) {
 	Node2D *saddle = add<Node2D>("Saddle");
 	saddle->set_position(Vector2(300, 50));

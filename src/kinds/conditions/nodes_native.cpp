@@ -36,7 +36,7 @@ bool check_is_child_of(SCMachineBase *machine, Object *condition) {
 		return warn(NO_PARENT_PICKED);
 	}
 	Node *node = node_for_path(machine, SC_SETTING(condition, node_path));
-	const Node *parent = machine_node_at(machine, parent_path);
+	const Node *parent = machine_parent_at(machine, parent_path);
 	if (!node || !parent) {
 		return warn(node ? NO_PARENT : NO_NODE);
 	}

@@ -35,7 +35,7 @@ struct Reparent final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		Node *node = node_for_path(machine, SC_SETTING(action, node_path));
 		const NodePath path = SC_SETTING(action, new_parent_path);
-		Node *new_parent = path.is_empty() ? played_scene(machine) : machine_node_at(machine, path);
+		Node *new_parent = path.is_empty() ? played_scene(machine) : machine_parent_at(machine, path);
 		const bool keeps_place = SC_SETTING(action, keep_global_transform);
 		const auto refuse = [&](int which, Node *parent = nullptr) {
 			action->call(SC_NAME("_warn_reparent"), machine, index, which, node, parent);
