@@ -385,6 +385,12 @@ TEST_F(MouseKindsTest, ACardInALayerAboveTheGameIsDragged) {
 	press(false);
 	EXPECT_EQ(ace->get_position(), Vector2(250, 170));
 	EXPECT_EQ(heard(), (Words{"up", "down"}));
+	// Flicked, and let go in the same frame.
+	press();
+	run(FRAME);
+	mouse_to(root, Vector2(360, 280));
+	press(false);
+	EXPECT_EQ(ace->get_position(), Vector2(350, 270));
 }
 
 TEST_F(MouseKindsTest, OnlyWhatIsPressedIsPickedUp) {

@@ -231,14 +231,19 @@ private:
 		Node *node = node_of((uint64_t)(int64_t)memory[carried()]);
 		if (!node) {
 			put_down(memory);
-		} else if (!node->is_inside_tree()) {
 			return;
-		} else if (!is_held) {
-			put_down(memory);
-			send_for_player(machine, SC_SETTING(action, dropped_event));
-		} else if (const Variant pointer = pointer_place(node, memory[height()]); pointer.get_type() != Variant::NIL) {
+		}
+		if (!node->is_inside_tree()) {
+			return;
+		}
+		// Also when it's let go: the last movement may have come in the same frame.
+		if (const Variant pointer = pointer_place(node, memory[height()]); pointer.get_type() != Variant::NIL) {
 			const SCAsGiven given(node);
 			set_node_position(node, to_vector3(pointer) + Vector3(memory[offset()]));
+		}
+		if (!is_held) {
+			put_down(memory);
+			send_for_player(machine, SC_SETTING(action, dropped_event));
 		}
 	}
 
