@@ -10,7 +10,8 @@ void SCDragAction::_bind_methods() {
 			 "is carried and falls again when it is dropped. It carries on for as long as the state is active, and "
 			 "does not hold the state up. If picking it up leads to another state, that one needs a Drag, too. A "
 			 "control that is dropped beside its place in a container, such as a card in a row, lies there until Call "
-			 "Method calls queue_sort on the container.");
+			 "Method calls queue_sort on the container. To click a thing as well, such as a puzzle piece that a click "
+			 "turns, put Touch Gesture above Drag.");
 	setting<&K::node_path>(
 			"What gets dragged. Leave empty for Self, the node this Machine works on. A sprite or a plain node can be "
 			"pressed on in the areas below it, too: turn off Pickable (in 3D Ray Pickable) on one that isn't for that, "

@@ -72,7 +72,9 @@ void SCTouchGestureAction::_bind_methods() {
 	using K = SCTouchGestureAction;
 	about<K>("Send an event when a finger taps, taps twice, presses and holds, or swipes across the screen. An empty "
 			 "event ignores that gesture. It can also store where it happened. It carries on for as long as the state "
-			 "is active, and does not hold the state up.");
+			 "is active, and does not hold the state up. Of things that lie over each other, such as the cards in a "
+			 "hand, each hears the touch. Where only the top one should, make them Buttons and use their pressed "
+			 "event.");
 	setting<&K::node_path>("The node a touch has to start on. Leave empty for Self, the node this Machine works on.")
 			.shown_if([](const K &k) { return k.must_start_on_it; });
 	setting<&K::must_start_on_it>(

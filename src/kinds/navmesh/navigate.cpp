@@ -39,7 +39,8 @@ void SCNavigateToAction::_bind_methods() {
 	setting<&K::no_path_event>(
 			"Event sent when there is no path to where it was told to go, because the place is off the mesh or walled "
 			"off. It is sent once the place has been out of reach for a quarter of a second, so a level still being "
-			"loaded does not count.");
+			"loaded does not count. A building that is baked into the mesh is off it, too. Leave this empty for who "
+			"should walk up to its wall.");
 	ClassDB::bind_method(D_METHOD("_warn", "m", "index", "which", "body"), &K::_warn, DEFVAL((Object *)nullptr));
 }
 
