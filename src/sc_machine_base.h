@@ -295,6 +295,8 @@ public:
 	void finish_after(int p_index, double p_seconds, const Callable &p_then = Callable(), bool p_real_time = false);
 	/// A callable that finishes the action, whenever it is called.
 	Callable finisher(int p_index);
+	/// For work that had to wait until the frame ends: what comes after it begins with it, as if it had been done at once.
+	Callable late_finisher(int p_index);
 	void finish_with_tween(int p_index, const Ref<Tween> &p_tween);
 	void keep_tween(int p_index, const Ref<Tween> &p_tween);
 	int64_t cancel_timeouts(const Callable &p_which);
@@ -304,6 +306,7 @@ public:
 	bool is_resting(int p_index);
 
 	void _core_finish_serial(int64_t p_serial, int p_index);
+	void finish_late(int64_t p_serial, int p_index);
 	void _core_wake_resting(int64_t p_serial, int p_index);
 	void _core_tween_done(int64_t p_serial, int p_index);
 	void _core_time_up(int64_t p_serial, int p_index, const Callable &p_then);

@@ -25,7 +25,7 @@ namespace {
 /// What a timer, a tween or a signal calls to reach an action of a run.
 class RunCall final : public SCCallable {
 public:
-	enum What { FINISH, WAKE, TWEEN_DONE, TIME_UP };
+	enum What { FINISH, FINISH_LATE, WAKE, TWEEN_DONE, TIME_UP };
 
 	static Callable make(SCMachineBase *p_machine, const SCRun *p_run, int p_index, What p_what,
 			const Callable &p_then = Callable()) {
@@ -45,6 +45,7 @@ private:
 		SCMachineBase *machine = static_cast<SCMachineBase *>(p_owner);
 		switch (what) {
 			case FINISH: machine->_core_finish_serial(serial, index); break;
+			case FINISH_LATE: machine->finish_late(serial, index); break;
 			case WAKE: machine->_core_wake_resting(serial, index); break;
 			case TWEEN_DONE: machine->_core_tween_done(serial, index); break;
 			case TIME_UP:
@@ -90,8 +91,8 @@ class SCMachineBase::Ending {
 public:
 	Ending(SCMachineBase *p_machine, SCRun *p_run, int p_index) : machine(*p_machine), run(p_run), index(p_index) {}
 
-	void now() const;
-	void settle() const;
+	void now(bool p_is_late = false) const;
+	void settle(bool p_is_late = false) const;
 	void after(double p_seconds, const Callable &p_then, bool p_real_time) const;
 	bool take_tween(const Ref<Tween> &p_tween) const;
 };
@@ -114,18 +115,23 @@ void SCMachineBase::finish(int p_index) {
 	}
 }
 
-void SCMachineBase::Ending::now() const {
+void SCMachineBase::Ending::now(bool p_is_late) const {
 	if (machine.begun && run->is_alive() && run->has_action(index) && !run->actions[(size_t)index].finished) {
-		settle();
+		settle(p_is_late);
 	}
 }
 
 /// What follows when an action finished outside of its own call.
-void SCMachineBase::Ending::settle() const {
+void SCMachineBase::Ending::settle(bool p_is_late) const {
 	const Measurement measurement;
 	const Hold hold(&machine);
 	run->actions[(size_t)index].finished = true;
-	machine.follow_finish(run, (uint32_t)index, Engine::get_singleton()->is_in_physics_frame());
+	if (p_is_late) {
+		machine.enter_run_actions(run, (uint32_t)index + 1);
+	}
+	if (run->is_alive()) {
+		machine.follow_finish(run, (uint32_t)index, Engine::get_singleton()->is_in_physics_frame());
+	}
 	if (run->is_alive()) {
 		machine.refresh_ticking();
 	}
@@ -137,7 +143,16 @@ void SCMachineBase::_core_finish_serial(int64_t p_serial, int p_index) {
 	}
 }
 
+void SCMachineBase::finish_late(int64_t p_serial, int p_index) {
+	if (SCRun *run = runs.find(p_serial)) {
+		Ending(this, run, p_index).now(true);
+	}
+}
+
 Callable SCMachineBase::finisher(int p_index) { return RunCall::make(this, asked_run(), p_index, RunCall::FINISH); }
+Callable SCMachineBase::late_finisher(int p_index) {
+	return RunCall::make(this, asked_run(), p_index, RunCall::FINISH_LATE);
+}
 
 // ---- After a time ----
 

@@ -38,8 +38,10 @@ void arrive_at_once(Node *p_node) {
 	if (p_node->is_physics_interpolated_and_enabled()) {
 		p_node->reset_physics_interpolation();
 	}
-	with_twin<CharacterBody2D, CharacterBody3D>(p_node, [](const Node *character) {
+	with_twin<CharacterBody2D, CharacterBody3D>(p_node, [](Node *character) {
 		if (!moves_by_being_put(character->get_instance_id())) {
+			// Or he would slide on by what has hit him before.
+			character->remove_meta(SC_NAME("tallowmere_push"));
 			// Not in the middle of a signal of the physics, but before its next step.
 			when_called(character, "put in physics", &put_in_physics).call_deferred();
 		}

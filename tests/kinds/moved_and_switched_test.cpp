@@ -194,6 +194,27 @@ TEST_F(MovedAndSwitchedTest, WhatComesAfterReparentFindsTheNodeMoved) {
 	}
 }
 
+// A machine can't leave the tree in its own step, and so its node moves as the frame ends.
+TEST_F(MovedAndSwitchedTest, AFlagThatGoesHomeFromSomebodysHandIsntTakenOnTheWay) {
+	Node *thief = solid<CharacterBody2D>("Thief", Vector2(), circle(20));
+	Node2D *flag = solid<Area2D>("Flag", Vector2(), circle(5));
+	flag->reparent(thief);
+	const Ref<Resource> taken = make("SCEventOnCollisionAction", {{"event_name", "taken"}}),
+						home = make("SCSetPropertyAction",
+								{{"property", "position"}, {"value", Vector2(300, 0)}, {"wait_for_previous", true}});
+	play_states(Array::make(state("Held", Array(), Array::make(transition("tagged", "GoesHome"))),
+						state("GoesHome",
+								Array::make(make("SCReparentAction", {{"new_parent_path", root->get_path()}}), home),
+								Array::make(transition("FINISHED", "Home"))),
+						state("Home", Array::make(taken), Array::make(transition("taken", "Held")))),
+			{}, flag);
+	run(0.1);
+	tree->connect("physics_frame", Callable(machine, "send_event").bind("tagged"), Object::CONNECT_ONE_SHOT);
+	run(0.2);
+	EXPECT_EQ(machine->get("current_state").stringify(), "Home");
+	EXPECT_EQ(flag->get_global_position(), Vector2(300, 0));
+}
+
 TEST_F(MovedAndSwitchedTest, ReparentEndsThoughTheNodeIsGone) {
 	Node *leaving = add("Leaving"), *sword = add("Sword"), *hand = add("Hand");
 	const Ref<Resource> hear = make("SCEventOnSignalAction",

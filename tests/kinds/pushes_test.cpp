@@ -257,6 +257,9 @@ TEST_F(PushesTest, AWalkingCharacterIsPushedOnTopOfItsSpeed) {
 	act("SCApplyForceAction", hero, {{"force", Vector2(0, -160)}});
 	EXPECT_EQ(hero->get_velocity(), Vector2(10, 0));
 	EXPECT_TRUE(hero->has_meta("tallowmere_push"));
+	// Or he would slide on there.
+	act("SCSetPropertyAction", hero, {{"property", "position"}, {"value", Vector2(100, 0)}});
+	EXPECT_FALSE(hero->has_meta("tallowmere_push"));
 }
 
 TEST_F(PushesTest, ABodyThatHasJustComeIsTurned) {

@@ -75,7 +75,7 @@ private:
 		};
 		note_leaving(node, true);
 		when_called(node, "Reparent: move later", move_later).call_deferred();
-		machine->finisher(index).call_deferred();
+		machine->late_finisher(index).call_deferred();
 	}
 };
 
