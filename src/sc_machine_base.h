@@ -831,6 +831,8 @@ private:
 	// machine/presses
 	void note_waking();
 	void let_presses_wait(const std::vector<StringName> &p_actions);
+	/// Whether a running state answers that press, which has just come, under whatever name.
+	bool is_press_awaited(const StringName &p_action);
 	bool is_about_to_leap();
 
 	// machine/pause

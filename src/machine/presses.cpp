@@ -4,7 +4,8 @@
 // in one frame each one counts. The first leads the machine on, and the others wait for the next state, from one to the next
 // until each has had its turn. So does a press that comes before a jump has begun, and one that comes in the frame in which a
 // held key or the time leads on: whoever holds fire and taps another key gets both. Only one that would have led to the same
-// state has had its turn by that.
+// state has had its turn by that, and so has one that came first and that nobody waited for, such as a step to the right before
+// the key that opens a book.
 //
 // Presses that count only together, such as a double tap, may lead on one by one, too. So the machine itself keeps how far the
 // player has come with them, until he does something else.
@@ -46,7 +47,11 @@ void SCMachineBase::use_press(const StringName &p_named) {
 	hide_press(p_named);
 	const uint64_t now = Engine::get_singleton()->get_process_frames();
 	presses[p_named] = now;
-	let_presses_wait(actions_pressed_beside(p_named));
+	std::vector<StringName> others = actions_pressed_beside(p_named);
+	std::erase_if(others, [&](const StringName &p_action) {
+		return was_pressed_before(p_action, p_named) && !is_press_awaited(p_action);
+	});
+	let_presses_wait(others);
 	std::erase_if(waiting_presses, [&](const StringName &p_action) { return !has_press_left(p_action, now); });
 }
 
@@ -90,6 +95,27 @@ void SCMachineBase::let_presses_wait(const std::vector<StringName> &p_actions) {
 			[&](const StringName &p_action) { return !p_action.is_empty() && !has(waiting_presses, p_action); });
 }
 
+static void each_awaited_press(SCRunTree &p_runs, const auto &p_do) {
+	for (const SCRun *run : p_runs.live()) {
+		for (uint32_t i = 0; i < run->actions.size(); i++) {
+			const SCMachineAction *action = run->list->actions[i].action;
+			const SCAwaitedPress press = action && run->wants_tick(i) ? action->_awaited_press() : SCAwaitedPress();
+			if (!press.input.is_empty()) {
+				p_do(press);
+			}
+		}
+	}
+}
+
+bool SCMachineBase::is_press_awaited(const StringName &p_action) {
+	bool is_awaited = false;
+	each_awaited_press(runs, [&](const SCAwaitedPress &p_press) {
+		// The next state may know the key by another of its actions.
+		is_awaited = is_awaited || (input_just_pressed(this, p_press.input) && is_same_press(p_press.input, p_action));
+	});
+	return is_awaited;
+}
+
 /// Where the event leads to from the state or from one around it. Empty when it has no way on there.
 static StringName goal_of(const SCRun *p_run, const StringName &p_event) {
 	for (; p_run; p_run = p_run->get_parent()) {
@@ -111,26 +137,21 @@ void SCMachineBase::let_unheard_presses_wait(const StringName &p_event, const St
 	// Where two states take turns in each frame, it would come late, once the held key is let go.
 	const bool may_wait_on = now <= waiting_since + LONGEST_WAIT;
 	const auto is_unheard = [&](const StringName &p_input) {
-		return !p_input.is_empty() &&
-				(input_just_pressed(this, p_input) || (may_wait_on && has_press_waiting(p_input))) &&
+		return (input_just_pressed(this, p_input) || (may_wait_on && has_press_waiting(p_input))) &&
 				has_press_left(p_input, now) && !press_already_used(p_input) && !is_same_press(p_input, p_held);
 	};
 	std::vector<StringName> unheard;
-	for (const SCRun *run : runs.live()) {
-		for (uint32_t i = 0; i < run->actions.size(); i++) {
-			const SCMachineAction *action = run->list->actions[i].action;
-			const SCAwaitedPress press = action && run->wants_tick(i) ? action->_awaited_press() : SCAwaitedPress();
-			if (!is_unheard(press.input)) {
-				continue;
-			}
-			// Whoever presses Enter as a line ends by itself wants to read the next one, not to miss it.
-			if (goal_of(asked_run(), press.event) == goal) {
-				hide_press(press.input);
-			} else {
-				unheard.push_back(input_action_for(press.input));
-			}
+	each_awaited_press(runs, [&](const SCAwaitedPress &p_press) {
+		if (!is_unheard(p_press.input)) {
+			return;
 		}
-	}
+		// Whoever presses Enter as a line ends by itself wants to read the next one, not to miss it.
+		if (goal_of(asked_run(), p_press.event) == goal) {
+			hide_press(p_press.input);
+		} else {
+			unheard.push_back(input_action_for(p_press.input));
+		}
+	});
 	if (!unheard.empty()) {
 		let_presses_wait(unheard);
 	}

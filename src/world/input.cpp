@@ -251,6 +251,10 @@ std::vector<StringName> actions_pressed_beside(const StringName &p_key) {
 	return pressed;
 }
 
+bool was_pressed_before(const StringName &p_action, const StringName &p_key) {
+	return !is_release(p_key) && (bool)ask_script(SC_NAME("came_before"), p_action, p_key);
+}
+
 /// Such as "focus_entered" or "text_changed", and no answer to a press. The key that goes on to the next button may click.
 static bool only_tells_how_it_is(const StringName &p_signal) {
 	return ClassDB::class_has_signal("Control", p_signal) || p_signal.ends_with("_changed");

@@ -54,6 +54,8 @@ bool take_press(SCMachineBase *p_machine, const StringName &p_name, bool p_just_
 bool take_release(SCMachineBase *p_machine, const StringName &p_name);
 /// The input actions that were pressed in the same frame, each by something else.
 std::vector<StringName> actions_pressed_beside(const StringName &p_key);
+/// Whether such an action was pressed only before the key. Of a release, or what a script presses, nobody knows the order.
+bool was_pressed_before(const StringName &p_action, const StringName &p_key);
 /// What a control tells as a press comes, such as the end of a typed name, is done with that press.
 void use_press_of_control(SCMachineBase *p_machine, const Object *p_sender, const StringName &p_signal);
 /// Whether both keys stand for the same press, or for the same release: their inputs have one in common.

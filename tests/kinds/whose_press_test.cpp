@@ -418,6 +418,40 @@ TEST_F(WhosePressTest, OfSeveralKeysInOneFrameEachLeadsOn) {
 	}
 }
 
+// Whoever walks to the right and opens a diary turns no page of it.
+TEST_F(WhosePressTest, AKeyBeforeTheOneThatLeadsOnIsForTheNextStateOnlyIfSomebodyWaitedForIt) {
+	const auto on = [](const char *p_input, const char *p_event) {
+		return make("SCEventOnInputAction", {{"input_action", p_input}, {"event_name", p_event}});
+	};
+	const Ref<Resource> opens = on("Key: J", "open");
+	const struct {
+		const char *what;
+		Array walk_hears;
+		std::vector<Key> keys;
+		const char *ends_in;
+	} cases[] = {{"before", Array::make(opens), {KEY_ENTER, KEY_J}, "Diary"},
+			{"after", Array::make(opens), {KEY_J, KEY_ENTER}, "Turned"},
+			{"waited for by another name", Array::make(opens, on("Key: Enter", "talk")), {KEY_ENTER, KEY_J}, "Turned"},
+			{"the same with checks", Array::make(opens, asks("Key: Enter", "talk")), {KEY_ENTER, KEY_J}, "Turned"}};
+	for (const auto &[what, walk_hears, keys, ends_in] : cases) {
+		for (const bool physics : {false, true}) {
+			play_states(Array::make(state("Walk", walk_hears, Array::make(transition("open", "Diary"))),
+					state("Diary", Array::make(on("ui_accept", "turn")), Array::make(transition("turn", "Turned"))),
+					state("Turned", Array())));
+			machine->set("physics_tick", physics);
+			run(0.05);
+			for (const bool down : {true, false}) {
+				for (const Key code : keys) {
+					key(code, down);
+				}
+				run(0.1);
+			}
+			EXPECT_EQ(where(machine), ends_in) << what << physics;
+			memdelete(machine);
+		}
+	}
+}
+
 // A ship that fires as long as Space is held, and drops a bomb with J.
 TEST_F(WhosePressTest, WhatLeadsOnWithoutANewPressTakesNoneAway) {
 	const auto on = [](const char *p_input, const char *p_event, int p_when = 0) {

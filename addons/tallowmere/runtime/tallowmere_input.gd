@@ -178,6 +178,12 @@ static func is_by_finger(action: StringName) -> bool:
 	return press != null and press.event.is_action(action)
 
 
+# Whether an input action was just pressed, but only before the press of that name.
+static func came_before(action: StringName, name: StringName) -> bool:
+	var other := action_for(name)
+	return not other.is_empty() and Presses.came_before(action, other)
+
+
 # The press that has just come, as a game maker would name it; empty when there is none.
 static func name_of_new_press() -> String:
 	var press := Presses.new_press()

@@ -18,6 +18,8 @@ static var _known: Node
 
 var _window: Window
 var _last: Press
+# Those that are still new to somebody, in the order in which they came.
+var _new: Array[Press] = []
 # The last press of the mouse button that the engine has made for a finger.
 var _of_finger: Press
 # The frames that can see the last release.
@@ -86,6 +88,14 @@ static func last() -> Press:
 static func new_press() -> Press:
 	var press := last()
 	return press if press and is_in(press.seen_in) and not press.is_kept else null
+
+
+# Whether the last press of an input action came before the first one of another, as far as they are new.
+static func came_before(action: StringName, other: StringName) -> bool:
+	var presses: Array[Press] = watcher()._new
+	var last := presses.rfind_custom(func(press: Press) -> bool: return press.event.is_action_pressed(action))
+	return last >= 0 and last < presses.find_custom(
+			func(press: Press) -> bool: return press.event.is_action_pressed(other))
 
 
 # The press of the mouse button that the engine has just made for a finger, if any.
@@ -176,6 +186,8 @@ func _note(event: InputEvent) -> void:
 	_last.event = event
 	_last.seen_in = frames_to_see()
 	_last.over_in = _last.seen_in
+	_new = _new.filter(func(press: Press) -> bool: return not have_passed(press.seen_in))
+	_new.append(_last)
 	SCMachineBase.native_helper(&"note_typing", [_window.get_tree(), event.is_action(&"ui_cancel")])
 	if event is InputEventScreenTouch:
 		_last.finger = event.index
