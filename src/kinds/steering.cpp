@@ -29,6 +29,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <optional>
 #include <utility>
 
 // ---- Who ----
@@ -675,47 +676,98 @@ double way_left_to(Node *body, const Variant &place, double near_enough, const S
 																			   : distance;
 }
 
-/// The first place that is accepted, of those as far off as that one to both sides of the way there, further and further round.
-/// Nil when none is.
-template <typename Character, typename F>
-static Variant place_round(Character *body, const Variant &place, int first_turn, int last_turn, F &&accept) {
-	constexpr double TURN = Math::PI / 12;
-	const auto here = body->get_global_position(), way = way_to(body, place);
-	for (int turn = first_turn; turn <= last_turn; turn++) {
+namespace {
+
+constexpr double TURN = Math::PI / 12;
+
+/// The smallest turn off a way, to one side or the other, that is accepted.
+template <typename F>
+std::optional<double> turn_aside(int first, int last, F &&accept) {
+	for (int turn = first; turn <= last; turn++) {
 		for (const double side : {1.0, -1.0}) {
-			const auto found = here + turned(way, side * turn * TURN);
-			if (accept(found)) {
-				return found;
+			if (accept(side * turn * TURN)) {
+				return side * turn * TURN;
 			}
 		}
 	}
-	return Variant();
+	return std::nullopt;
+}
+
+/// Until when somebody counts as at a rim, and doesn't turn back there: where two ways are as good, he would tremble.
+struct AtRim {
+	uint64_t until = 0, runs_on_until = 0;
+};
+
+/// From a safe turn as near to the rim as it gets, and a bit off it again: who runs right on the rim slips off.
+template <typename F>
+double off_the_rim(double turn, F &&is_safe) {
+	constexpr int REFINEMENTS = 3;
+	const double rimward = turn == 0 && is_safe(-TURN) ? TURN : -std::copysign(TURN, turn);
+	double too_far = turn + rimward;
+	if (is_safe(too_far)) {
+		return turn;
+	}
+	for (int i = 0; i < REFINEMENTS; i++) {
+		const double between = (turn + too_far) / 2;
+		(is_safe(between) ? turn : too_far) = between;
+	}
+	return is_safe(turn - rimward) ? turn - rimward : turn;
+}
+
+/// By how much a body turns off a way to run along a rim instead of over it; none when it can't. It runs on as it does for as long
+/// as it can.
+template <typename Character, typename V, typename F>
+std::optional<double> turn_along_rim(Character *body, const V &way, F &&is_safe) {
+	constexpr int SQUARE = 6;
+	constexpr float SHARP = 0.5f;
+	static auto &rims = *new SCByObject<AtRim>;
+	AtRim &rim = rims.of(body->get_instance_id());
+	const uint64_t now = Engine::get_singleton()->get_physics_frames();
+	const uint64_t in_a_second = now + (uint64_t)Engine::get_singleton()->get_physics_ticks_per_second();
+	if (!is_safe(0)) {
+		rim.until = in_a_second;
+	} else if (now >= rim.until) {
+		return 0;
+	}
+	const V runs = direction_of(way_to(body, body->get_global_position() + body->get_velocity()));
+	std::optional<double> turn = turn_aside(0, SQUARE,
+			[&](double aside) { return runs.dot(direction_of(turned(way, aside))) > SHARP && is_safe(aside); });
+	if (!turn && now >= rim.runs_on_until) {
+		turn = turn_aside(0, SQUARE, is_safe);
+		rim.runs_on_until = in_a_second;
+	}
+	return turn ? off_the_rim(*turn, is_safe) : turn;
 }
 
 /// Where a body that falls goes instead of over a cliff: along its rim, or nowhere.
-static Variant place_off_cliffs(Node *body, const Variant &place, const SCStride &stride) {
+Variant place_off_cliffs(Node *body, const Variant &place, const SCStride &stride) {
 	Variant found = place;
 	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
-		const auto is_safe = [&](const Variant &there) { return !is_cliff_toward(body, there, length_of(stride)); };
-		found = place_round(character, place, 0, stride.has_room_aside ? 6 : 0, is_safe);
-		found = found.get_type() == Variant::NIL ? Variant(character->get_global_position()) : found;
+		const auto here = character->get_global_position(), way = way_to(character, place);
+		const auto is_safe = [&](double turn) {
+			return !is_cliff_toward(body, here + turned(way, turn), length_of(stride));
+		};
+		const std::optional<double> turn =
+				stride.has_room_aside ? turn_along_rim(character, way, is_safe) : turn_aside(0, 0, is_safe);
+		found = turn ? here + turned(way, *turn) : here;
 	});
 	return found;
 }
 
+} // namespace
+
 Variant place_out_of_corner(Node *body, const Variant &place, const SCStride &stride) {
+	constexpr int NEARLY_BACK = 11;
 	Variant found;
 	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
 		const auto here = character->get_global_position(), way = way_to(character, place);
-		found = place_round(character, place, 1, 11, [&](const auto &there) {
-			const auto a_metre = direction_of(there - here) * (2 * half_a_metre(here));
-			return is_way_free(character, off_floor(here), a_metre) &&
-					!(stride.falls && is_cliff_toward(body, there, length_of(stride)));
+		const std::optional<double> turn = turn_aside(1, NEARLY_BACK, [&](double aside) {
+			const auto ahead = turned(way, aside);
+			return is_way_free(character, off_floor(here), direction_of(ahead) * (2 * half_a_metre(here))) &&
+					!(stride.falls && is_cliff_toward(body, here + ahead, length_of(stride)));
 		});
-		if (found.get_type() == Variant::NIL) {
-			const bool is_left = UtilityFunctions::randf() < 0.5;
-			found = here + turned(way, is_left ? -Math::PI / 2 : Math::PI / 2);
-		}
+		const double squeezes = UtilityFunctions::randf() < 0.5 ? -Math::PI / 2 : Math::PI / 2;
+		found = here + turned(way, turn.value_or(squeezes));
 	});
 	return found;
 }

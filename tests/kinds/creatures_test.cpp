@@ -778,6 +778,44 @@ TEST_F(WaysTest, WhoFleesRunsAlongTheRim) {
 	}
 }
 
+/// Where two ways are as good, he takes one. Right on the rim he would slip off.
+TEST_F(WaysTest, WhoFleesAlongTheRimNeitherTremblesNorGetsRightOntoIt) {
+	const World &world = worlds[2];
+	ground(world, -10, 3);
+	struct Case {
+		const char *what;
+		Vector2 deer, wolf;
+		double wolf_speed;
+	};
+	for (const Case &each : {Case{"the wolf stands inland", Vector2(2.5f, -15), Vector2(0.5f, -15), 0},
+				 {"he is driven into a corner between two rims", Vector2(0, 27), Vector2(-3, 24), 3}}) {
+		SCOPED_TRACE(each.what);
+		Node *deer = somebody(world, "Deer", 0), *wolf = somebody(world, "Wolf", -4);
+		set_node_position(deer, Vector3(each.deer.x, 0.9f, each.deer.y));
+		set_node_position(wolf, Vector3(each.wolf.x, 0.9f, each.wolf.y));
+		play(Array::make(make("SCFleeAction", {{"target_variable", "wolf"}, {"speed", 4}, {"safe_distance", 30}})),
+				{{"wolf", wolf}}, deer);
+		int turns_back = 0;
+		float furthest = 0;
+		Vector3 went;
+		for (int frame = 0; frame < 300; frame++) {
+			const Vector3 from = node_position(deer), wolf_at = node_position(wolf);
+			if (apart(world, deer, wolf) > 1.5) {
+				set_node_position(wolf, wolf_at.move_toward(from, (float)each.wolf_speed / 60));
+			}
+			physics();
+			const Vector3 here = node_position(deer), goes = here - from;
+			turns_back += goes.dot(went) < 0;
+			went = goes.length() > 0.01f ? goes : went;
+			furthest = std::max(furthest, here.x);
+		}
+		EXPECT_LE(turns_back, 6);
+		EXPECT_LT(furthest, 2.92f);
+		memdelete(deer);
+		memdelete(wolf);
+	}
+}
+
 /// He is too far off by less than he can move.
 TEST_F(WaysTest, WhoIsAHairTooFarOffStandsStill) {
 	jetty(30, 0.5f);
