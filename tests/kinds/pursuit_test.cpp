@@ -404,6 +404,13 @@ TEST_F(PursuitTest, WhoIsHeldInACornerSlipsOutPastWhoComesNear) {
 		set_node_position(wolf, world.place(-1, -1));
 		live(0.8);
 		EXPECT_NEAR(apart(world, deer, wolf), 1.7, 0.2) << "he can be caught";
+		// A step back gives him no new second.
+		const Vector3 corner = to_vector3(node_position(deer));
+		set_node_position(wolf, world.place(-2, -2));
+		live(0.1);
+		set_node_position(wolf, world.place(-1, -1));
+		live(0.7);
+		EXPECT_GT(corner.distance_to(to_vector3(node_position(deer))), metre / 2);
 		live(2);
 		EXPECT_GT(apart(world, deer, wolf), 4);
 		for (Node *node : {right, front, deer, wolf}) {

@@ -151,13 +151,17 @@ struct Flee final : SCNativeAction {
 	}
 
 private:
-	/// Whoever is held in a corner stays there while nobody comes near. Else he bolts after a second, in which he can be caught.
+	/// Whoever is held in a corner stays there while nobody comes near. Else he bolts after a second, in which he can be caught. A
+	/// dog that steps back for a moment doesn't give him a new one.
 	static void look_for_way_out(
 			Node *body, const Node *threat, const Variant &ahead, const SCStride &stride, Flight &flight) {
 		constexpr double NEAR = 2.5;
 		const bool can_bolt = stride.has_room_aside && stride.speed > 0;
-		if (!can_bolt || distance_between(body, threat) > NEAR * metre_for(body)) {
+		if (!can_bolt) {
 			flight = {};
+		} else if (distance_between(body, threat) > NEAR * metre_for(body)) {
+			flight.way_out = Variant();
+			flight.stuck_for = std::max(flight.stuck_for - stride.delta, 0.0);
 		} else if (flight.is_stuck(body, 0, stride)) {
 			flight = {};
 			flight.way_out = place_out_of_corner(body, ahead, stride);
