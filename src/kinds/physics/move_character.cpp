@@ -52,7 +52,9 @@ void SCMoveCharacterAction::_bind_methods() {
 			"Stop this far short of the node or place, so it does not push into it, and 0 for an enemy that hurts by "
 			"touching. In metres in 3D or pixels in 2D.")
 			.shown_if(&K::has_goal);
-	setting<&K::arrived_event>("Event sent the first time it gets that close. Empty sends nothing.")
+	setting<&K::arrived_event>(
+			"Event sent the first time it gets that close. Lead on from there with it: FINISHED comes as soon as "
+			"the state begins. Empty sends nothing.")
 			.shown_if(&K::has_goal);
 	setting<&K::speed>(distance(), "Full speed, in metres per second in 3D or pixels per second in 2D.")
 			.shown_if(&K::has_speed);
