@@ -638,17 +638,83 @@ static bool is_on_another_floor(Node *body, Node *other, double reach) {
 	});
 }
 
-bool has_to_get_down_to(Node *body, Node *other, double reach) {
-	return stands_on_floor(body) && stands_on_floor(other) &&
-			ask_of_boxes(body, other, [&]<typename D>(D, auto *here, const auto &own, auto *there, const auto &its) {
-				const bool is_above = (own.get_center() - its.get_center()).dot(there->get_up_direction()) > 0;
-				return is_above && gap_over_head(own, its) > 0 && !shoots(own, reach) &&
-						!has_floor_between<D>(here, own, there, its);
-			});
+/// Whether the body has walked off a ledge, or off somebody's head, and still falls. Not for who has jumped: he bites in the air.
+static bool falls_off_ledge(Node *body) {
+	bool falls = false;
+	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
+		falls = !character->is_on_floor() && character->get_velocity().dot(character->get_up_direction()) < 0 &&
+				last_grounded_frame(character) >= 0;
+	});
+	return falls;
 }
 
-bool has_come_to(Node *body, Node *other, bool is_near, double reach, bool falls) {
-	return (is_near || leans_on(body, other) || is_held_up_beside(body, other, reach)) &&
+/// As whoever is above somebody is, wherever in their bodies the two have their origins.
+static bool is_higher_up(Node *body, const Node *other) {
+	bool is_higher = false;
+	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
+		const auto here = character->get_global_position(), there = decltype(here)(node_position(other));
+		is_higher = (here - there).dot(character->get_up_direction()) > half_a_metre(here) / 2;
+	});
+	return is_higher;
+}
+
+/// How far from the middle of a box no part of it is.
+static float clear_of(const Rect2 &box) { return box.size.x / 2; }
+static float clear_of(const AABB &box) { return Vector2(box.size.x, box.size.z).length() / 2; }
+
+/// Where a body above somebody lands beside him: behind him when he runs, as nobody gets ahead of who carries him, else on the
+/// side on which it is. As long as there is room to fall.
+template <typename Character, typename Box>
+static Variant place_beside(Character *body, const Box &own, Character *other, const Box &its) {
+	using V = SCVectorOf<Character>;
+	constexpr int HALF_TURN = std::is_same_v<V, Vector2> ? 1 : 4;
+	const V up = other->get_up_direction(), gap = own.get_center() - its.get_center(), off = with_rise(gap, up, 0);
+	const V run = with_rise(other->get_real_velocity(), up, 0);
+	const float half = half_a_metre(up);
+	V side = run.length() > half ? -run : off;
+	if (side == V()) {
+		side.x = 1;
+	}
+	const V aside = side.normalized() * (clear_of(own) + clear_of(its) + half / 2);
+	const V over_him = body->get_global_position() - off, down_to_his_chest = up * (own.size.y / 2 - gap.dot(up));
+	for (int turn = 0; turn <= 2 * HALF_TURN; turn++) {
+		// To both sides of that one, further and further round.
+		const double angle = (turn % 2 ? 1 : -1) * ((turn + 1) / 2) * Math::PI / HALF_TURN;
+		const V beside = over_him + turned(aside, angle);
+		if (is_way_free(body, beside, down_to_his_chest)) {
+			return with_rise(beside, up, other->get_global_position().dot(up));
+		}
+	}
+	return Variant();
+}
+
+Variant place_to_get_down_to(Node *body, Node *other, double reach) {
+	Variant found;
+	if (!is_higher_up(body, other)) {
+		return found;
+	}
+	ask_of_boxes(body, other, [&]<typename D>(D, auto *here, const auto &own, auto *there, const auto &its) {
+		const float half = half_a_metre(own.position), gap = gap_over_head(own, its);
+		// Heads may be round. And the engine has who rides on one off the floor in every other tick.
+		const bool is_on_head = gap > -half / 2 && own.grow(half / 8).intersects(its);
+		const auto is_on_ledge = [&] {
+			const double near_enough = reach + clear_of(own) + clear_of(its) + half;
+			return gap > -half / 8 && ai_distance(body, node_position(other), true) <= near_enough &&
+					!shoots(own, reach) &&
+					(falls_off_ledge(body) || (stands_on_floor(body) && stands_on_floor(other))) &&
+					!has_floor_between<D>(here, own, there, its);
+		};
+		if (is_on_head || is_on_ledge()) {
+			found = place_beside(Object::cast_to<std::remove_pointer_t<decltype(there)>>(here), own, there, its);
+		}
+		return true;
+	});
+	return found;
+}
+
+bool has_come_to(Node *body, Node *other, bool is_near, bool was_there, double reach, bool falls) {
+	const bool has_to_land = falls && !was_there && falls_off_ledge(body);
+	return !has_to_land && (is_near || leans_on(body, other) || is_held_up_beside(body, other, reach)) &&
 			!(falls && is_on_another_floor(body, other, reach));
 }
 

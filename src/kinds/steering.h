@@ -71,11 +71,13 @@ bool keeps_pace(double too_far_by, SCStride &stride);
 
 /// Whether a character leans on that thing since its last step. The middle of something wide may be out of reach.
 bool leans_on(Node *body, const Node *thing);
-/// Whether the body stands above somebody's head, where no blade reaches him, and no roof between them keeps it from getting down.
-bool has_to_get_down_to(Node *body, Node *other, double reach);
+/// Where a body lands beside somebody above whose head it is, on a ledge or on him: nobody strikes from up there, and who is stood
+/// on can't move. Nil for anybody else, under whom there is a roof or no room, or who shoots from a ledge.
+Variant place_to_get_down_to(Node *body, Node *other, double reach);
 /// Whether the body is where it wanted to get to somebody: near enough, or as near as it gets, and on the same floor. The middle of
-/// something wide stays further off, when it bumps into him or into the step on which he stands.
-bool has_come_to(Node *body, Node *other, bool is_near, double reach, bool falls);
+/// something wide stays further off, when it bumps into him or into the step on which he stands. Who comes down from a ledge has to
+/// land first: the next state may leave him in the air.
+bool has_come_to(Node *body, Node *other, bool is_near, bool was_there, double reach, bool falls);
 
 /// How far it is to the place; without end for who is right below or above it, as long as a mesh leads on to its floor.
 double way_left_to(Node *body, const Variant &place, double near_enough, const SCStride &stride);

@@ -132,24 +132,43 @@ TEST_F(PursuitTest, HasReachedWhomItBumpsIntoAndNobodyOnAnotherFloor) {
 	}
 }
 
-TEST_F(PursuitTest, FromALedgeItComesDownToWhoStandsBelowTheRimAndNotOntoARoofAboveHim) {
-	constexpr double HIGH = 3;
+TEST_F(PursuitTest, FromALedgeItLandsBesideWhoStandsBelowTheRimBeforeItHasReachedHimAndNotOnARoofAboveHim) {
+	struct Case {
+		const char *where;
+		double rim, sheep_at, wolf_at, height, reach;
+		bool comes_down, is_reached;
+	};
+	constexpr double HIGH = 3, HEAD = 1.8, MIDDLE = 0.9;
 	for (const World &world : {worlds[0], worlds[2]}) {
-		for (const auto &[reach, rim, comes_down] :
-				{std::tuple(1.5, 0.0, true), {1.5, 3.0, false}, {4.0, 0.0, false}}) {
-			SCOPED_TRACE(testing::Message() << world.name << reach << rim);
-			Node *const level[] = {ground(world, -20, 20), ground(world, -10, rim, HIGH)};
-			Node *wolf = somebody(world, "Wolf", -4, HIGH), *sheep = somebody(world, "Sheep", 0.7);
+		for (const Case &each : {Case{"from above his head", 0, 0.7, -4, HIGH, 1.5, true, true},
+					 {"from a step further off", 0, 1.9, -4, HIGH, 1.5, true, true},
+					 {"from his very head", -9, 0.7, 0.7, HEAD, 1.5, true, true},
+					 {"onto a roof", 3, 0.7, -4, HIGH, 1.5, false, false},
+					 {"an archer", 0, 0.7, -4, HIGH, 4, false, true}}) {
+			SCOPED_TRACE(std::string(world.name) + ", " + each.where);
+			Node *const level[] = {ground(world, -20, 20), ground(world, -10, each.rim, HIGH)};
+			Node *wolf = somebody(world, "Wolf", each.wolf_at, each.height),
+				 *sheep = somebody(world, "Sheep", each.sheep_at);
 			live(0.1);
 			with_twin<CharacterBody2D, CharacterBody3D>(sheep, [&](auto *body) {
 				body->set_velocity(body->get_up_direction() * -(float)world.metre);
 				body->move_and_slide();
 			});
-			play(Array::make(suited(world, "SCChaseAction", {{"target_variable", "prey"}}, {{"stop_within", reach}})),
+			play(Array::make(
+						 suited(world, "SCChaseAction", {{"target_variable", "prey"}}, {{"stop_within", each.reach}})),
 					{{"prey", sheep}}, wolf);
-			live(4);
-			EXPECT_EQ(std::abs(to_vector3(node_position(wolf)).y) < HIGH * world.metre, comes_down);
-			EXPECT_EQ(heard().size(), comes_down || reach > HIGH ? 1u : 0u);
+			const auto height = [&] { return std::abs(to_vector3(node_position(wolf)).y) / world.metre - MIDDLE; };
+			const double lands_at = each.comes_down ? 0 : HIGH;
+			size_t times = 0;
+			for (int tick = 0; tick < 240; tick++) {
+				physics();
+				if (const size_t told = heard().size()) {
+					times += told;
+					EXPECT_NEAR(height(), lands_at, 0.05) << "as it says so";
+				}
+			}
+			EXPECT_EQ(times, each.is_reached ? 1u : 0u);
+			EXPECT_NEAR(height(), lands_at, 0.05);
 			for (Node *node : {wolf, sheep, level[0], level[1]}) {
 				memdelete(node);
 			}

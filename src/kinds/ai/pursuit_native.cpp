@@ -51,13 +51,15 @@ struct Chase final : SCNativeAction {
 		const bool was_there = machine->memory<Arrival>(index).there;
 		const bool walks_beside = target && was_there &&
 				keeps_pace(ai_distance(body, node_position(target), stride.falls) - stop_within, stride);
-		const bool gets_down = target && !was_there && stride.falls &&
-				ai_distance(body, node_position(target), true) <= stop_within &&
-				has_to_get_down_to(body, target, stop_within);
-		const bool is_near = target &&
-				(steer_toward(machine, body, node_position(target), gets_down ? 0 : stop_within, stride) ||
-						walks_beside);
-		const bool is_there = has_come_to(body, target, is_near, stop_within, stride.falls);
+		const Variant beside = target && stride.falls ? place_to_get_down_to(body, target, stop_within) : Variant();
+		const bool gets_down = beside.get_type() != Variant::NIL;
+		bool is_near = false;
+		if (gets_down) {
+			steer_toward(machine, body, beside, 0, stride);
+		} else if (target) {
+			is_near = steer_toward(machine, body, node_position(target), stop_within, stride) || walks_beside;
+		}
+		const bool is_there = !gets_down && has_come_to(body, target, is_near, was_there, stop_within, stride.falls);
 		machine->memory<Arrival>(index).there = is_there;
 		if (is_there) {
 			look_toward(body, node_position(target), stride);

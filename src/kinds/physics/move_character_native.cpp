@@ -249,7 +249,8 @@ void walk(SCMachineBase *machine, Object *action, int index, Body *body, double 
 	const StringName arrived_event = SC_SETTING(action, arrived_event);
 	Node *somebody = somebody_to_come_to(machine, action);
 	machine->move_character(body, falls, arc.gravity_for(body, gravity), delta, arc.fastest_fall);
-	const bool is_there = has_come_to(body, somebody, course.is_there, SC_SETTING(action, stop_within), falls);
+	const bool is_there = has_come_to(body, somebody, course.is_there, machine->memory<Arrival>(index).arrived,
+			SC_SETTING(action, stop_within), falls);
 	if (is_there && !std::exchange(machine->memory<Arrival>(index).arrived, true)) {
 		machine->send_event(arrived_event);
 	}
