@@ -413,6 +413,17 @@ public:
 	Variant _limit_value(const Variant &p_bound);
 	Array limits_of(const StringName &p_variable_name);
 
+	/// Lives while values are stored that belong together. Who watches one of them finds the others there, too.
+	class StoringTogether {
+		SCMachineBase &machine;
+
+	public:
+		explicit StoringTogether(SCMachineBase *p_machine);
+		~StoringTogether();
+		StoringTogether(const StoringTogether &) = delete;
+		void operator=(const StoringTogether &) = delete;
+	};
+
 	void _tell_watchers(const StringName &p_variable);
 	void _tell_every_watcher();
 	/// Has the actions that show words write them in the player's new language.
@@ -656,6 +667,7 @@ private:
 	std::vector<Unheard> unheard;
 	std::vector<StringName> watched_variables;
 	std::vector<StringName> held_writes;
+	int stores_together = 0;
 	/// Variables whose watchers hear of them at the end of the frame.
 	std::vector<StringName> told_later;
 	/// Where the machine stands in SCMachineShared::watched_nodes.

@@ -116,8 +116,21 @@ void SCMachineBase::_tell_pending_watchers() {
 	}
 }
 
-/// Whether the machine can't run now, so that its actions wouldn't be asked.
-bool SCMachineBase::watchers_wait() const { return !stepping && (paused || (is_inside_tree() && !can_process())); }
+/// Whether the machine can't run now, so that its actions wouldn't be asked, or still stores what belongs together.
+bool SCMachineBase::watchers_wait() const {
+	return stores_together > 0 || (!stepping && (paused || (is_inside_tree() && !can_process())));
+}
+
+SCMachineBase::StoringTogether::StoringTogether(SCMachineBase *p_machine) : machine(*p_machine) {
+	machine.stores_together++;
+}
+
+SCMachineBase::StoringTogether::~StoringTogether() {
+	machine.stores_together--;
+	if (!machine.held_writes.empty() && !machine.watchers_wait()) {
+		machine._tell_pending_watchers();
+	}
+}
 
 // ---- The end of a node ----
 

@@ -348,6 +348,27 @@ TEST_F(TouchesTest, AnAreaListsWhatIsInside) {
 	}
 }
 
+// Its machine waits for the number of foes, and then shoots at the nearest.
+TEST_F(TouchesTest, ATowerThatSeesAFoeKnowsWhichOne) {
+	constexpr int GREATER = 2;
+	Node *tower = solid<Area2D>("Tower", Vector2(), circle(50));
+	const Ref<Resource> looks = make("SCGetOverlappingAction",
+								{{"store_count_in", "count"}, {"store_nearest_in", "aim"}, {"run_mode", EVERY_FRAME}}),
+						sees = make("SCCheckAction",
+								{{"condition",
+										 make("SCVariableCondition",
+												 {{"variable_name", "count"}, {"test", GREATER}, {"value", 0}})},
+										{"true_event", "seen"}, {"run_mode", EVERY_FRAME}}),
+						shoots = make("SCSetVariableAction", {{"variable_name", "shot"}, {"value_variable", "aim"}});
+	play_states(Array::make(state("Looks", Array::make(looks, sees), Array::make(transition("seen", "Shoots"))),
+						state("Shoots", Array::make(shoots))),
+			{{"count", 0}, {"aim", Variant()}, {"shot", Variant()}}, tower);
+	run(0.1);
+	const Node *foe = solid<CharacterBody2D>("Foe", Vector2(30, 0), circle(5));
+	run(0.1);
+	EXPECT_EQ(value("shot"), Variant(foe));
+}
+
 TEST_F(TouchesTest, ATriggerHearsWhoComesUntilItsStateEnds) {
 	Area3D *trigger = solid<Area3D>("Trigger", Vector3(), box(Vector3(2, 2, 2)));
 	CharacterBody3D *player = solid<CharacterBody3D>("Player", Vector3(9, 0, 0), box(Vector3(1, 1, 1)));

@@ -176,6 +176,7 @@ struct GetOverlapping final : SCRepeatingAction {
 						 nearest_in = SC_SETTING(action, store_nearest_in);
 		const Variant nearest = nearest_in.is_empty() ? Variant() : nearest_to(area, found);
 		const int64_t count = found.size();
+		const SCMachineBase::StoringTogether together(machine);
 		store(machine, SC_SETTING(action, store_in), found);
 		store_count(machine, count_in, count);
 		store(machine, nearest_in, nearest);
