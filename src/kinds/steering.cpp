@@ -667,7 +667,7 @@ static float clear_of(const AABB &box) { return Vector2(box.size.x, box.size.z).
 template <typename Character, typename Box>
 static Variant place_beside(Character *body, const Box &own, Character *other, const Box &its) {
 	using V = SCVectorOf<Character>;
-	constexpr int HALF_TURN = std::is_same_v<V, Vector2> ? 1 : 4;
+	const int half_turn = std::is_same_v<V, Vector2> || is_seen_from_the_side(body) ? 1 : 4;
 	const V up = other->get_up_direction(), gap = own.get_center() - its.get_center(), off = with_rise(gap, up, 0);
 	const V run = with_rise(other->get_real_velocity(), up, 0);
 	const float half = half_a_metre(up);
@@ -677,9 +677,9 @@ static Variant place_beside(Character *body, const Box &own, Character *other, c
 	}
 	const V aside = side.normalized() * (clear_of(own) + clear_of(its) + half / 2);
 	const V over_him = body->get_global_position() - off, down_to_his_chest = up * (own.size.y / 2 - gap.dot(up));
-	for (int turn = 0; turn <= 2 * HALF_TURN; turn++) {
+	for (int turn = 0; turn <= 2 * half_turn; turn++) {
 		// To both sides of that one, further and further round.
-		const double angle = (turn % 2 ? 1 : -1) * ((turn + 1) / 2) * Math::PI / HALF_TURN;
+		const double angle = (turn % 2 ? 1 : -1) * ((turn + 1) / 2) * Math::PI / half_turn;
 		const V beside = over_him + turned(aside, angle);
 		if (is_way_free(body, beside, down_to_his_chest)) {
 			return with_rise(beside, up, other->get_global_position().dot(up));

@@ -139,13 +139,17 @@ TEST_F(PursuitTest, FromALedgeItLandsBesideWhoStandsBelowTheRimBeforeItHasReache
 		bool comes_down, is_reached;
 	};
 	constexpr double HIGH = 3, HEAD = 1.8, MIDDLE = 0.9;
-	for (const World &world : {worlds[0], worlds[2]}) {
+	const Settings chase = {{"target_variable", "prey"}},
+				   walk = {{"heading", 1}, {"toward_variable", "prey"}, {"arrived_event", "Reached"}};
+	for (const auto &[world, kind, settings] :
+			{std::tuple(worlds[0], "SCChaseAction", chase), {worlds[2], "SCChaseAction", chase},
+					{worlds[0], "SCMoveCharacterAction", walk}, {worlds[2], "SCMoveCharacterAction", walk}}) {
 		for (const Case &each : {Case{"from above his head", 0, 0.7, -4, HIGH, 1.5, true, true},
 					 {"from a step further off", 0, 1.9, -4, HIGH, 1.5, true, true},
 					 {"from his very head", -9, 0.7, 0.7, HEAD, 1.5, true, true},
 					 {"onto a roof", 3, 0.7, -4, HIGH, 1.5, false, false},
 					 {"an archer", 0, 0.7, -4, HIGH, 4, false, true}}) {
-			SCOPED_TRACE(std::string(world.name) + ", " + each.where);
+			SCOPED_TRACE(std::string(world.name) + ", " + kind + ", " + each.where);
 			Node *const level[] = {ground(world, -20, 20), ground(world, -10, each.rim, HIGH)};
 			Node *wolf = somebody(world, "Wolf", each.wolf_at, each.height),
 				 *sheep = somebody(world, "Sheep", each.sheep_at);
@@ -154,10 +158,10 @@ TEST_F(PursuitTest, FromALedgeItLandsBesideWhoStandsBelowTheRimBeforeItHasReache
 				body->set_velocity(body->get_up_direction() * -(float)world.metre);
 				body->move_and_slide();
 			});
-			play(Array::make(
-						 suited(world, "SCChaseAction", {{"target_variable", "prey"}}, {{"stop_within", each.reach}})),
-					{{"prey", sheep}}, wolf);
-			const auto height = [&] { return std::abs(to_vector3(node_position(wolf)).y) / world.metre - MIDDLE; };
+			play(Array::make(suited(world, kind, settings, {{"stop_within", each.reach}})), {{"prey", sheep}}, wolf);
+			const auto height = [&, metre = world.metre] {
+				return std::abs(to_vector3(node_position(wolf)).y) / metre - MIDDLE;
+			};
 			const double lands_at = each.comes_down ? 0 : HIGH;
 			size_t times = 0;
 			for (int tick = 0; tick < 240; tick++) {

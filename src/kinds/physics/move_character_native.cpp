@@ -129,11 +129,13 @@ struct Course {
 	V speed;
 	Pace pace;
 	bool is_there = false;
+	/// From above somebody, where nobody has come to him.
+	bool gets_down = false;
 };
 
 template <typename Body>
 Course<SCVectorOf<Body>> course_of(
-		SCMachineBase *machine, Object *action, int index, const Body *body, bool falls, double delta) {
+		SCMachineBase *machine, Object *action, int index, Body *body, Node *somebody, bool falls, double delta) {
 	using V = SCVectorOf<Body>;
 	// Nobody ends up exactly at a place. And bodies that touch stand a hair further apart than their sizes make.
 	constexpr double THERE = 0.001, HAIR = std::is_same_v<V, Vector2> ? 0.5 : 0.02;
@@ -148,9 +150,12 @@ Course<SCVectorOf<Body>> course_of(
 		if (goal.get_type() == Variant::NIL) {
 			return course;
 		}
-		const V gap = way_to(body, goal, falls);
+		const double reach = SC_SETTING(action, stop_within);
+		const Variant beside = somebody && falls ? place_to_get_down_to(body, somebody, reach) : Variant();
+		course.gets_down = beside.get_type() != Variant::NIL;
+		const V gap = way_to(body, course.gets_down ? beside : goal, falls);
 		const double distance = gap.length();
-		const double stop_within = SC_SETTING(action, stop_within);
+		const double stop_within = course.gets_down ? 0 : reach;
 		const double near_enough = stop_within > HAIR ? stop_within + HAIR : std::max(stop_within, THERE);
 		course.is_there = distance <= near_enough;
 		if (course.is_there) {
@@ -216,7 +221,8 @@ void walk(SCMachineBase *machine, Object *action, int index, Body *body, double 
 	constexpr bool IS_FLAT = std::is_same_v<Body, CharacterBody2D>;
 	SCMachineBase::core_smooth_moved_in_physics(body);
 	const bool falls = falls_allowed(machine, action, body);
-	const auto course = course_of(machine, action, index, body, falls, delta);
+	Node *somebody = somebody_to_come_to(machine, action);
+	const auto course = course_of(machine, action, index, body, somebody, falls, delta);
 	auto velocity = next_velocity(body->get_velocity(), course.speed, course.pace, falls);
 	if constexpr (!IS_FLAT) {
 		if ((int64_t)SC_SETTING(action, space) == SCMoveCharacterAction::SIDE_ON) {
@@ -247,10 +253,10 @@ void walk(SCMachineBase *machine, Object *action, int index, Body *body, double 
 
 	// The event comes last: it can do anything to the body, the machine and the shared settings.
 	const StringName arrived_event = SC_SETTING(action, arrived_event);
-	Node *somebody = somebody_to_come_to(machine, action);
 	machine->move_character(body, falls, arc.gravity_for(body, gravity), delta, arc.fastest_fall);
-	const bool is_there = has_come_to(body, somebody, course.is_there, machine->memory<Arrival>(index).arrived,
-			SC_SETTING(action, stop_within), falls);
+	const bool was_there = machine->memory<Arrival>(index).arrived;
+	const bool is_there = !course.gets_down &&
+			has_come_to(body, somebody, course.is_there, was_there, SC_SETTING(action, stop_within), falls);
 	if (is_there && !std::exchange(machine->memory<Arrival>(index).arrived, true)) {
 		machine->send_event(arrived_event);
 	}
