@@ -2,6 +2,7 @@
 #include "world/known_touches.h"
 
 #include "common/helper_of.h"
+#include "common/ids.h"
 #include "common/loops.h"
 #include "common/names.h"
 #include "common/nodes.h"
@@ -41,6 +42,9 @@ constexpr uint64_t ALL_KNOWING = 0;
 /// Those that the record of the scene knows that came back last, each with the machine that knows it, too, or for all of `knowing`.
 std::vector<Told> known;
 std::vector<uint64_t> knowing;
+/// Those that have begun since the game was saved that is loaded into its own scene. The engine still tells that they end.
+std::vector<Touch> outdated;
+bool is_being_put_back = false;
 int64_t scenes_back = 0;
 
 /// Those of the physics frame that is under way. The events come to the machines only as it ends, one after another.
@@ -104,10 +108,16 @@ bool is_news(const Object *machine, const Object *source, const StringName &sign
 	if (Node *told_of = live_node(who); told_of && telling && is_told_of_new_parent(telling, told_of)) {
 		return false;
 	}
-	if (goes) {
-		return true;
+	if (is_being_put_back) {
+		return false;
 	}
 	const Touch touch = {source->get_instance_id(), id_in(who)};
+	// Whoever goes may come again in the next moment, and whoever comes may go: that is news.
+	if (goes) {
+		std::erase_if(known, [&](const Told &each) { return each.touch == touch; });
+		return !has(outdated, touch);
+	}
+	std::erase(outdated, touch);
 	if (knows(machine, touch)) {
 		return false;
 	}
@@ -128,36 +138,54 @@ void note_delivered(const SCMachineBase *machine, const StringName &event, const
 
 // ---- For the add-on's scripts ----
 
-/// touches: [source, who] for each that all these machines know, and [source, who, machine] for what only one does. Gives what
-/// forget_touches wants to hear: another scene may be back by then.
-static int64_t know_touches(const Array &touches, const Array &machines) {
+static Touch touch_in(const Array &touch) { return {id_in(touch[0]), id_in(touch[1])}; }
+
+/// Until know_touches: nodes are taken out and put elsewhere, and machines are about to get back what they knew.
+static void put_off_touches() { is_being_put_back = true; }
+
+/// touches: [source, who] for each that all these machines know, and [source, who, machine] for what only one does. ended: see
+/// outdated. Gives what forget_touches wants to hear: another scene may be back by then.
+static int64_t know_touches(const Array &touches, const Array &machines, const Array &ended) {
+	is_being_put_back = false;
 	known.clear();
 	knowing.clear();
+	outdated.clear();
 	for (const Variant &each : touches) {
 		const Array touch = each;
-		known.push_back({{id_in(touch[0]), id_in(touch[1])}, touch.size() > 2 ? id_in(touch[2]) : ALL_KNOWING});
+		known.push_back({touch_in(touch), touch.size() > 2 ? id_in(touch[2]) : ALL_KNOWING});
 	}
+	std::transform(begin(ended), end(ended), std::back_inserter(outdated), touch_in);
 	std::transform(begin(machines), end(machines), std::back_inserter(knowing), id_in);
 	return ++scenes_back;
 }
 
-static void forget_touches(int64_t which) {
+/// Gives [source, who] for each outdated one that hasn't begun anew since. It may last, after all.
+static Array forget_touches(int64_t which) {
+	Array silent;
 	if (which == scenes_back) {
-		know_touches(Array(), Array());
+		for (const Touch &each : outdated) {
+			silent.push_back(Array::make(node_of(each.source), node_of(each.who)));
+		}
+		know_touches(Array(), Array(), Array());
 	}
+	return silent;
 }
 
 static bool knows_touch(Node *machine, Node *source, Node *who) {
 	return machine && source && who && knows(machine, {source->get_instance_id(), who->get_instance_id()});
 }
 
-/// The machines that have heard of a touch of this frame by now. Nothing when it is older, and so all have heard of it.
+/// The machines that have heard of a touch of this frame by now; none of an outdated one. Nothing when it is older, and so all have
+/// heard of it.
 static Variant new_touch_heard_by(Node *source, Node *who) {
 	forget_older_frames();
 	if (!source || !who) {
 		return Variant();
 	}
 	const Touch touch = {source->get_instance_id(), who->get_instance_id()};
+	if (has(outdated, touch)) {
+		return Array();
+	}
 	const auto is_about_it = [&](const Told &each) { return each.touch == touch; };
 	if (std::none_of(newest.begin(), newest.end(), is_about_it)) {
 		return Variant();
@@ -175,6 +203,7 @@ static Variant new_touch_heard_by(Node *source, Node *who) {
 SC_AT_UNLOADING(known_touches) { delivered.clear(); }
 
 SC_NATIVES(known_touches) {
+	register_native_helper("put_off_touches", &helper_of<&put_off_touches>);
 	register_native_helper("know_touches", &helper_of<&know_touches>);
 	register_native_helper("forget_touches", &helper_of<&forget_touches>);
 	register_native_helper("knows_touch", &helper_of<&knows_touch>);

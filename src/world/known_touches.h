@@ -1,5 +1,8 @@
 // Who is in an area, or touches a body, when a scene is saved or left. As soon as the scene is back, the engine tells anew that he
 // enters. Machines that go on there have heard of that, and it is no news to them. Others hear who is there.
+//
+// A game that is loaded into its own scene takes everybody out of where he has come since. No machine there knows that he has come,
+// so it is no news either that he leaves.
 #pragma once
 
 #include <godot_cpp/variant/string_name.hpp>

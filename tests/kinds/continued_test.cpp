@@ -40,10 +40,11 @@ protected:
 		return node;
 	}
 	void load() { memdelete(act(SAVING, doing(LOAD_THE_SCENE))); }
-	/// A state that counts how often it was entered, and leads back.
-	static Ref<Resource> counts(const char *p_state, const char *p_back) {
+	/// A state that counts how often it was entered, up or down, and leads back.
+	static Ref<Resource> counts(const char *p_state, const char *p_back, int p_by = 1) {
 		return state(p_state,
-				Array::make(make("SCSetVariableAction", {{"variable_name", "times"}, {"operation", 1}, {"value", 1}})),
+				Array::make(
+						make("SCSetVariableAction", {{"variable_name", "times"}, {"operation", 1}, {"value", p_by}})),
 				Array::make(transition("FINISHED", p_back)));
 	}
 	/// Waits for that event, and counts it.
@@ -121,6 +122,65 @@ TEST_F(ContinuedTest, WhoeverStandsInATrapIsCaughtOnce) {
 		move_by(2);
 		move_by(0);
 		expect(2, "caught again");
+	}
+}
+
+/// For the engine, the crates are taken out of the barn and put into it as the game is loaded.
+TEST_F(ContinuedTest, WhoeverTriesAgainHasCountedTheCratesThatAreInTheBarn) {
+	const auto barn = [](const char *p_comes, const char *p_goes, const Array &p_listening = Array()) {
+		return design(Array::make(state("Waiting", p_listening,
+										  Array::make(transition(p_comes, "More"), transition(p_goes, "Less"))),
+							  counts("More", "Waiting"), counts("Less", "Waiting", -1)),
+				Array::make(variable("times", 0)));
+	};
+	const Ref<Resource> designs[] = {barn("body_entered", "body_exited"),
+			barn("in", "out",
+					Array::make(make("SCEventOnCollisionAction", {{"event_name", "in"}}),
+							make("SCEventOnCollisionAction", {{"when", 1}, {"event_name", "out"}}))),
+			barn("in", "out",
+					Array::make(make("SCEventOnSignalAction", {{"signal_name", "body_entered"}, {"event_name", "in"}}),
+							make("SCEventOnSignalAction", {{"signal_name", "body_exited"}, {"event_name", "out"}})))};
+	for (const char *flat_or_deep : {"2D", "3D"}) {
+		dimension = flat_or_deep;
+		Node *top = put("Level");
+		for (int i = 0; i < 3; i++) {
+			machine_below(solid("Area", vformat("Barn%d", i).utf8().get_data(), top, (float)i * 20, 4), designs[i]);
+			for (const char *crate : {"Staying", "Taken", "Brought", "Falling", "Leaving"}) {
+				solid("CharacterBody", (crate + itos(i)).utf8().get_data(), top, (float)i * 20 + 5, 0.5f);
+			}
+		}
+		enter(top);
+		const auto move = [&](const char *p_crate, float p_x) {
+			for (int i = 0; i < 3; i++) {
+				in_scene((p_crate + itos(i)).utf8().get_data())->set("position", place((float)i * 20 + p_x));
+			}
+		};
+		const auto expect = [&](int p_crates, const char *p_when) {
+			run(0.2);
+			for (int i = 0; i < 3; i++) {
+				EXPECT_EQ(held(vformat("Barn%d", i).utf8().get_data(), "times"), Variant(p_crates))
+						<< dimension << " " << i << " " << p_when;
+			}
+		};
+		for (const char *crate : {"Staying", "Taken", "Leaving"}) {
+			move(crate, 0);
+		}
+		expect(3, "at first");
+		// The barn hears of these only after the game was saved.
+		move("Falling", 0);
+		move("Leaving", 5);
+		save();
+		for (const char *time : {"once", "twice"}) {
+			move("Taken", 5);
+			move("Brought", 0);
+			expect(3, "before");
+			load();
+			expect(3, time);
+		}
+		for (const char *crate : {"Staying", "Taken", "Falling"}) {
+			move(crate, 5);
+		}
+		expect(0, "once all are out");
 	}
 }
 

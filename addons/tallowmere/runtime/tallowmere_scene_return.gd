@@ -147,19 +147,21 @@ func _make(scene: Node, record: Dictionary) -> void:
 
 func _go() -> void:
 	Outside.expect(_record.outside, false)
+	_find_nodes()
+	var touches := SceneTouches.put_off(_nodes.values())
 	_have_all_there()
 	_leave_states()
 	_make_all_as_it_was()
 	var machines := _let_go_on()
 	_put_back_what_states_change()
+	# Before the first machine acts.
+	SceneTouches.know_again(_scene.get_tree(), _record.nodes, _nodes, _as_before + ([_asking] if _asking else []), touches)
 	_let_hear(machines)
 	_let_new_ones_begin()
 	for path in _nodes:
 		SceneNodes.settle(_node_at(path))
 	_show_places()
-	SceneTouches.know_again(_scene.get_tree(), _record.nodes, _nodes, _as_before + ([_asking] if _asking else []))
-	if not _is_loaded:
-		Doorway.once_noticed(_scene.get_tree(), [], SceneTouches.tell_who_left.bind(_record.nodes, _everybody()))
+	Doorway.once_noticed(_scene.get_tree(), [], SceneTouches.tell_who_left.bind(_record.nodes, _everybody(), _is_loaded))
 	if _path_of_asking() != null:
 		SceneMachines.come_back_later(_asking, _about(_path_of_asking()), _nodes)
 
@@ -167,7 +169,6 @@ func _go() -> void:
 # First all nodes are there that were, since all that follows goes by who is who. Before any of them goes, hands are emptied: it
 # would take along what it holds.
 func _have_all_there() -> void:
-	_find_nodes()
 	if _origins.note_homes(_scene, _nodes):
 		_find_nodes()
 	var carried := _nodes.values().filter(SceneNodes.is_in_hand)

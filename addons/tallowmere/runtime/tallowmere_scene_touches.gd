@@ -2,6 +2,9 @@
 #
 # When the scene is back, the engine tells anew that they enter. That is no news to machines that go on just where they were.
 # Those that begin anew hear of all nodes that are there, also of one that was in it all the time while a game was loaded.
+#
+# A game that is loaded into its own scene also takes nodes out of where they have come since. The engine tells that they leave, and
+# no machine knows that they ever came.
 extends RefCounted
 
 const Doorway := preload("tallowmere_doorway.gd")
@@ -28,8 +31,17 @@ static func _touching(node: Node) -> Array:
 	return []
 
 
-# `notes` and `nodes` go by path. `machines`: those that go on just where they were.
-static func know_again(tree: SceneTree, notes: Dictionary, nodes: Dictionary, machines: Array) -> void:
+# Before anything is put back: [what is touched, by whom], as the engine knows it. Machines hear of no touch until `know_again`.
+static func put_off(nodes: Array) -> Array:
+	SCMachineBase.native_helper(&"put_off_touches", [])
+	var touches := []
+	for node in nodes:
+		touches.append_array(_touching(node).map(func(other): return [node, other]))
+	return touches
+
+
+# `notes` and `nodes` go by path. `machines`: those that go on just where they were. `before`: what `put_off` gave.
+static func know_again(tree: SceneTree, notes: Dictionary, nodes: Dictionary, machines: Array, before: Array) -> void:
 	# [what is touched, by whom, whether its machines knew that]
 	var touches := []
 	for path in notes:
@@ -38,19 +50,31 @@ static func know_again(tree: SceneTree, notes: Dictionary, nodes: Dictionary, ma
 			if is_instance_valid(nodes.get(path)) and is_instance_valid(nodes.get(other)):
 				touches.append([nodes[path], nodes[other], others[other] == true])
 	var known_to_all := touches.filter(func(touch): return touch[2]).map(func(touch): return touch.slice(0, 2))
-	var known: int = SCMachineBase.native_helper(&"know_touches", [known_to_all + _known_to_some(notes, nodes, machines), machines])
-	_tell_who_stayed.call_deferred(touches, nodes.values())
-	Doorway.once_noticed(tree, touches.map(func(touch): return touch[1]), _forget.bind(known))
+	var noted := _by_source(touches)
+	var outdated := before.filter(func(touch): return not noted.get(touch[0], {}).has(touch[1]))
+	var known: int = SCMachineBase.native_helper(&"know_touches",
+			[known_to_all + _known_to_some(notes, nodes, machines), machines, outdated])
+	_tell_who_stayed.call_deferred(noted, nodes.values())
+	# After `tell_who_left`.
+	Doorway.once_noticed(tree, touches.map(func(touch): return touch[1]), func(): _forget.call_deferred(known, nodes.values()))
 
 
 # The player may come back elsewhere than at the door by which he has left, and the engine tells nobody that he isn't there any more.
-static func tell_who_left(notes: Dictionary, nodes: Dictionary) -> void:
+# Nor does it of somebody who was just leaving as the game was saved; that is for machines that know him there.
+static func tell_who_left(notes: Dictionary, nodes: Dictionary, is_loaded: bool) -> void:
 	for path in notes:
-		for other_path in notes[path].get("touches", {}):
-			var node = nodes.get(path)
+		var others: Dictionary = notes[path].get("touches", {})
+		var node = nodes.get(path)
+		# Hundreds of things may lie in it.
+		var there := {}
+		for other in _touching(node) if others and is_instance_valid(node) else []:
+			there[other] = true
+		for other_path in others:
 			var other = nodes.get(other_path)
-			if is_instance_valid(node) and is_instance_valid(other) and not _touching(node).has(other):
-				_heard(node, other, "exited").map(func(heard): heard.call(other))
+			if is_instance_valid(node) and is_instance_valid(other) and not there.has(other):
+				for heard in _heard(node, other, "exited"):
+					if not is_loaded or SCMachineBase.native_helper(&"knows_touch", [heard.get_object(), node, other]):
+						heard.call(other)
 
 
 # [what is touched, by whom, the machine that knew that]. One that comes back to where it was before is to hear it once more, such as
@@ -66,15 +90,20 @@ static func _known_to_some(notes: Dictionary, nodes: Dictionary, machines: Array
 	return known
 
 
-static func _forget(known: int) -> void:
-	SCMachineBase.native_helper(&"forget_touches", [known])
+# For the engine, who was saved as he fell into a pit, and lies there as the game is loaded, has been in it all the time.
+static func _forget(known: int, there: Array) -> void:
+	_tell_who_stayed(_by_source(SCMachineBase.native_helper(&"forget_touches", [known])), there)
+
+
+static func _by_source(touches: Array) -> Dictionary:
+	var others := {}
+	for touch in touches:
+		others.get_or_add(touch[0], {})[touch[1]] = true
+	return others
 
 
 # The engine doesn't. Hundreds of things may lie in one area, so an area is asked only once who touches it.
-static func _tell_who_stayed(touches: Array, there: Array) -> void:
-	var noted := {}
-	for touch in touches:
-		noted.get_or_add(touch[0], {})[touch[1]] = true
+static func _tell_who_stayed(noted: Dictionary, there: Array) -> void:
 	for node in noted:
 		for other in _touching(node) if is_instance_valid(node) else []:
 			if is_instance_valid(node) and is_instance_valid(other) and noted[node].has(other):
