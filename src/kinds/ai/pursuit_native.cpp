@@ -5,6 +5,8 @@
 #include "common/own_memory.h"
 #include "kinds/action_shapes.h"
 #include "kinds/ai/pursuit.h"
+#include "kinds/obstacles.h"
+#include "kinds/reaching.h"
 #include "kinds/steering.h"
 #include "sc_fast_lane.h"
 #include "world/body_notes.h"

@@ -3,6 +3,7 @@
 #include "common/twins.h"
 #include "kinds/action_shapes.h"
 #include "kinds/navmesh/navigate.h"
+#include "kinds/reaching.h"
 #include "kinds/steering.h"
 #include "world/ways.h"
 

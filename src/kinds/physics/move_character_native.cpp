@@ -7,6 +7,7 @@
 #include "common/own_memory.h"
 #include "kinds/action_shapes.h"
 #include "kinds/physics/jump_arc.h"
+#include "kinds/reaching.h"
 #include "kinds/steering.h"
 #include "world/bodies.h"
 #include "world/body_notes.h"
