@@ -425,10 +425,12 @@ Node *SCMachine::node_at(const NodePath &p_path) {
 		}
 	}
 	// From a machine that was moved, the path may lead to a namesake in its new surroundings. But one that only leads up means
-	// who is above the machine, such as the hand that a card was dealt to, and no longer the deck.
+	// who is above the machine, such as the hand that a card was dealt to, and no longer the deck, or the level to which its scene
+	// was added: nobody can have picked that.
 	Node *const there = get_node_or_null(p_path), *const first = node_that_was_at(this, p_path);
-	const bool has_left = there && first && leads_up(p_path) && !first->is_ancestor_of(this);
-	Node *const node = first && !has_left ? first : there;
+	Node *const scene = get_owner();
+	const bool was_picked = first && first->is_ancestor_of(this) && !(scene && first->is_ancestor_of(scene));
+	Node *const node = first && (was_picked || !there || !leads_up(p_path)) ? first : there;
 	if (!node || !node->is_inside_tree()) {
 		found_nodes.erase(p_path);
 		return node;

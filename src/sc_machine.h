@@ -185,6 +185,8 @@ public:
 	/// Machines that act on the moved node, or on one below it, go on running. The parents mustn't be busy with their
 	/// children: see is_busy_with_children.
 	static void move_node(Node *p_node, Node *p_parent, bool p_keep_global_transform = true);
+	/// The same as the frame ends, from where the node is in the world now.
+	static void move_node_later(Node *p_node, Node *p_parent, bool p_keep_global_transform);
 	/// The same, also below a parent that is going.
 	static void move_node_now(Node *p_node, Node *p_parent, bool p_keep_global_transform);
 	/// Code that gives a node another process mode says so here, for the machines that are the node or below it. Their

@@ -52,6 +52,16 @@ Variant place_in_world(Node *p_node) {
 	}
 	return place;
 }
+/// The same below its parent.
+Variant place_below_parent(Node *p_node) {
+	Variant place;
+	if (const Control *control = Object::cast_to<Control>(p_node)) {
+		place = control->get_position();
+	} else {
+		with_twin<Node2D, Node3D>(p_node, [&place](auto *p_placed) { place = p_placed->get_transform(); });
+	}
+	return place;
+}
 void put_into_world(Node *p_node, const Variant &p_place) {
 	if (Control *control = Object::cast_to<Control>(p_node)) {
 		control->set_global_position(p_place);
@@ -107,6 +117,25 @@ void SCMachine::move_node(Node *p_node, Node *p_parent, bool p_keep_global_trans
 	// One that comes as its new parent leaves the tree would never leave it.
 	const Variant place = p_keep_global_transform ? place_in_world(p_node) : Variant();
 	move_again(p_node, p_parent->get_instance_id(), place);
+}
+
+void SCMachine::move_node_later(Node *p_node, Node *p_parent, bool p_keep_global_transform) {
+	note_leaving(p_node, true);
+	const Variant place = p_keep_global_transform ? place_in_world(p_node) : Variant();
+	const auto move = [=, below = place_below_parent(p_node), id = p_parent->get_instance_id()](Node *p_moved) {
+		note_leaving(p_moved, false);
+		Node *parent = node_of(id);
+		// Another move of this frame may have put the parent under the node.
+		if (!parent || is_top_of_scene(p_moved) || is_at_or_under(parent, p_moved)) {
+			return;
+		}
+		// Whoever carried it may have gone home by now, and it stays where he let go of it.
+		if (place.get_type() != Variant::NIL && place_below_parent(p_moved) == below) {
+			put_into_world(p_moved, place);
+		}
+		move_node(p_moved, parent, p_keep_global_transform);
+	};
+	when_called(p_node, "Reparent: move later", move).call_deferred();
 }
 
 void SCMachine::move_node_now(Node *p_node, Node *p_parent, bool p_keep_global_transform) {

@@ -170,6 +170,30 @@ TEST_F(MovedAndSwitchedTest, WhatLeadsUpMeansWhoIsAboveNow) {
 	EXPECT_EQ(card->get_parent(), deck);
 }
 
+// Its machine can't know the level that it was added to.
+TEST_F(MovedAndSwitchedTest, ACardWithASceneOfItsOwnIsDealtFromHandToHand) {
+	Node *card = add("Card");
+	play(Array(), {}, card);
+	Object::cast_to<Node>(machine)->set_owner(card);
+	Node *const on_card = Object::cast_to<Node>(machine);
+	for (Node *hand : {add("Mine"), add("Yours")}) {
+		act("SCReparentAction", card, {{"new_parent_path", hand->get_path()}});
+		EXPECT_EQ(live_node(on_card->call("node_at", NodePath("../.."))), hand);
+	}
+}
+
+// He is taken home before the flag's own machine can take it out of his hand.
+TEST_F(MovedAndSwitchedTest, AFlagThatIsDroppedStaysWhereItsCarrierWasCaught) {
+	Node2D *carrier = add<Node2D>("Carrier"), *flag = add<Node2D>("Flag");
+	flag->reparent(carrier);
+	flag->set_position(Vector2(10, 0));
+	play(Array::make(make("SCReparentAction", {{"new_parent_path", root->get_path()}})), {}, flag);
+	carrier->set_position(Vector2(300, 0));
+	run(0.1);
+	EXPECT_EQ(flag->get_parent(), root);
+	EXPECT_EQ(flag->get_global_position(), Vector2(10, 0));
+}
+
 TEST_F(MovedAndSwitchedTest, WhatComesAfterReparentFindsTheNodeMoved) {
 	Node2D *saddle = add<Node2D>("Saddle");
 	saddle->set_position(Vector2(300, 50));

@@ -61,7 +61,8 @@ void SCGetChildrenAction::_bind_methods() {
 	about<K>("Look at the nodes directly under a node, its children. Get all of them as a list, one of them by its "
 			 "place, or how many there are. The markers under a Waypoints node for a patrol to walk, the enemies left "
 			 "under a Wave node, the first item on a shelf, the cards in a hand. Only the nodes one step down count, "
-			 "in the order the Scene dock lists them, the first being 0. For Each then works through the list one "
+			 "but for machines, in the order the Scene dock lists them, the first being 0. For Each then works through "
+			 "the list one "
 			 "child at a time, and a Check on the count can tell when a wave is cleared.");
 	setting<&K::node_path>(
 			"The node whose children are looked at. Leave empty for Self, the node this Machine works on.");

@@ -65,16 +65,7 @@ private:
 			machine->finish(index);
 			return;
 		}
-		const auto move_later = [id = new_parent->get_instance_id(), keeps_place](Node *moved) {
-			note_leaving(moved, false);
-			Node *parent = node_of(id);
-			// Another move of this frame may have put the parent under the node.
-			if (parent && !is_top_of_scene(moved) && !is_at_or_under(parent, moved)) {
-				SCMachine::move_node(moved, parent, keeps_place);
-			}
-		};
-		note_leaving(node, true);
-		when_called(node, "Reparent: move later", move_later).call_deferred();
+		SCMachine::move_node_later(node, new_parent, keeps_place);
 		machine->late_finisher(index).call_deferred();
 	}
 };
