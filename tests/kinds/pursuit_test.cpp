@@ -108,7 +108,7 @@ TEST_F(PursuitTest, HasReachedWhomItBumpsIntoAndNobodyOnAnotherFloor) {
 					 {"somebody on a step", Vector2(0.8f, 1.8f), 0.6, true},
 					 {"somebody right above", Vector2(0.8f, 1.8f), 2.1, true},
 					 {"somebody on thin boards", Vector2(0.8f, 1.8f), 2.1, false, 8},
-					 {"somebody on a balcony", Vector2(0.8f, 1.8f), 4, false},
+					 {"somebody on a balcony", Vector2(0.8f, 1.8f), 4, false, 10.5},
 					 {"an archer's aim on a tower", Vector2(0.8f, 1.8f), 4, true, 30, 4},
 					 {"an archer's aim, seen from below a porch", Vector2(0.8f, 1.8f), 4, true, 2, 4},
 					 {"an archer's aim above his ceiling", Vector2(0.8f, 1.8f), 4, false, 6, 4},
@@ -128,6 +128,25 @@ TEST_F(PursuitTest, HasReachedWhomItBumpsIntoAndNobodyOnAnotherFloor) {
 					memdelete(node);
 				}
 			}
+		}
+	}
+}
+
+TEST_F(PursuitTest, PassengersGetToAHelicopterThatHoversAndToABoatBelowTheQuay) {
+	for (const World &world : {worlds[0], worlds[2]}) {
+		ground(world, -20, 6);
+		for (const double height : {4.0, -4.0}) {
+			SCOPED_TRACE(testing::Message() << world.name << height);
+			Node *passenger = somebody(world, "Passenger", 0, 0, Vector2(0.8f, 1.8f)),
+				 *craft = somebody(world, "Craft", 7, height, Vector2(2, 1));
+			play(Array::make(suited(world, "SCMoveCharacterAction",
+						 {{"heading", 1}, {"toward_variable", "craft"}, {"arrived_event", "Reached"}},
+						 {{"stop_within", 1.5}})),
+					{{"craft", craft}}, passenger);
+			live(3);
+			EXPECT_EQ(heard().size(), 1u);
+			memdelete(passenger);
+			memdelete(craft);
 		}
 	}
 }
