@@ -158,8 +158,12 @@ Variant place_to_get_down_to(Node *body, Node *other, double reach) {
 	}
 	ask_of_boxes(body, other, [&]<typename D>(D, auto *here, const auto &own, auto *there, const auto &its) {
 		const float half = half_a_metre(own.position), gap = gap_over_head(own, its);
-		// Heads may be round. And the engine has who rides on one off the floor in every other tick.
-		const bool is_on_head = gap > -half / 2 && own.grow(half / 8).intersects(its);
+		// Heads may be round. And the engine has who rides on one off the floor in every other tick. But whose head shows right
+		// beside a step isn't below who stands on that.
+		auto feet = own.grow(-half / 32);
+		feet.position.y -= half / 8;
+		feet.size.y += half / 4;
+		const bool is_on_head = gap > -half / 2 && feet.intersects(its);
 		const auto is_on_ledge = [&] {
 			const double near_enough = reach + clear_of(own) + clear_of(its) + half;
 			return gap > -half / 8 && ai_distance(body, node_position(other), true) <= near_enough &&

@@ -233,6 +233,19 @@ TEST_F(FightingTest, WhoIsWideReachesPastHisOwnBody) {
 	}
 }
 
+TEST_F(FightingTest, AGiantWhoAimsHitsWhoStandsAtHisFeet) {
+	const World &world = worlds[2];
+	Node *giant = attacker(world, {{"aim_at_variable", "foe"}}, {{"foe", Variant()}}), *striking = machine;
+	live(0.5);
+	giant->get_child(0)->set("shape", box({5, 7, 5}));
+	Node *foe = fighter(world, 2.2);
+	set_node_position(foe, Vector3(2.85f, -2.7f, 0));
+	striking->call("set_value", "foe", foe);
+	live(0.1);
+	striking->call("send_event", "Go");
+	EXPECT_EQ(health(foe), 9);
+}
+
 TEST_F(FightingTest, FromAboveWhoHasHisOriginAtHisFeetHitsAllAround) {
 	for (const float foe_feet : {0.0f, 16.0f}) {
 		for (const Vector2 &way : {Vector2(1.5, 0), Vector2(0, 1.5), Vector2(-1.5, 0), Vector2(0, -1.5)}) {

@@ -64,15 +64,32 @@ double strength_of(SCMachineBase *machine, Object *action, int index, Node *figh
 
 // ---- Which way ----
 
+/// Whoever is seen from above has no height.
+bool has_height(const Node *fighter) { return !is_2d_node(fighter) || is_seen_from_the_side(fighter); }
+
+/// Whether some part of one is as high up as some part of the other.
+template <typename Collider, typename Box>
+bool stand_side_by_side(Node *one, Node *other, Box his = {}, Box its = {}) {
+	Collider *here = Object::cast_to<Collider>(one), *there = Object::cast_to<Collider>(other);
+	return here && there && box_of_shapes(here, his) && box_of_shapes(there, its) && his.position.y < its.get_end().y &&
+			its.position.y < his.get_end().y;
+}
+
 /// The way to whom it strikes at, if they are in reach; else zero.
 template <typename D>
 typename D::Vector way_to_aim(typename D::Node *fighter, const Variant &aimed_at, double furthest) {
 	constexpr double NEAREST = 0.001;
-	const auto *aim = Object::cast_to<typename D::Node>(live_node(aimed_at));
+	auto *aim = Object::cast_to<typename D::Node>(live_node(aimed_at));
 	if (!aim || aim == fighter || !aim->is_inside_tree()) {
 		return {};
 	}
-	const typename D::Vector way = aim->get_global_position() - fighter->get_global_position();
+	typename D::Vector way = aim->get_global_position() - fighter->get_global_position();
+	// From his middle, a giant would strike down at the ground before his own feet.
+	if (has_height(fighter) &&
+			(stand_side_by_side<CollisionObject2D, Rect2>(fighter, aim) ||
+					stand_side_by_side<CollisionObject3D, AABB>(fighter, aim))) {
+		way.y = 0;
+	}
 	const double distance = way.length();
 	return distance > NEAREST && distance <= furthest ? direction_of(way) : typename D::Vector();
 }
@@ -109,9 +126,6 @@ AABB body_of(Node *fighter) {
 	}
 	return body;
 }
-
-/// Whoever is seen from above has no height.
-bool has_height(const Node *fighter) { return !is_2d_node(fighter) || is_seen_from_the_side(fighter); }
 
 /// Half as wide as everybody counts at least. Who is slimmer would miss whom he has run up to.
 double slimmest(const Node *fighter) { return is_2d_node(fighter) ? 16.0 : 0.5; }
