@@ -44,6 +44,8 @@ std::vector<Told> known;
 std::vector<uint64_t> knowing;
 /// Those that have begun since the game was saved that is loaded into its own scene. The engine still tells that they end.
 std::vector<Touch> outdated;
+/// Those of the saved game that there are now, too. Where both have moved meanwhile, the engine tells that they end and begin anew.
+std::vector<Touch> lasting;
 bool is_being_put_back = false;
 int64_t scenes_back = 0;
 
@@ -114,6 +116,9 @@ bool is_news(const Object *machine, const Object *source, const StringName &sign
 	const Touch touch = {source->get_instance_id(), id_in(who)};
 	// Whoever goes may come again in the next moment, and whoever comes may go: that is news.
 	if (goes) {
+		if (has(lasting, touch)) {
+			return !knows(machine, touch);
+		}
 		std::erase_if(known, [&](const Told &each) { return each.touch == touch; });
 		return !has(outdated, touch);
 	}
@@ -143,18 +148,20 @@ static Touch touch_in(const Array &touch) { return {id_in(touch[0]), id_in(touch
 /// Until know_touches: nodes are taken out and put elsewhere, and machines are about to get back what they knew.
 static void put_off_touches() { is_being_put_back = true; }
 
-/// touches: [source, who] for each that all these machines know, and [source, who, machine] for what only one does. ended: see
-/// outdated. Gives what forget_touches wants to hear: another scene may be back by then.
-static int64_t know_touches(const Array &touches, const Array &machines, const Array &ended) {
+/// touches: [source, who] for each that all these machines know, and [source, who, machine] for what only one does. ended and
+/// still_there: see outdated and lasting. Gives what forget_touches wants to hear: another scene may be back by then.
+static int64_t know_touches(const Array &touches, const Array &machines, const Array &ended, const Array &still_there) {
 	is_being_put_back = false;
 	known.clear();
 	knowing.clear();
 	outdated.clear();
+	lasting.clear();
 	for (const Variant &each : touches) {
 		const Array touch = each;
 		known.push_back({touch_in(touch), touch.size() > 2 ? id_in(touch[2]) : ALL_KNOWING});
 	}
 	std::transform(begin(ended), end(ended), std::back_inserter(outdated), touch_in);
+	std::transform(begin(still_there), end(still_there), std::back_inserter(lasting), touch_in);
 	std::transform(begin(machines), end(machines), std::back_inserter(knowing), id_in);
 	return ++scenes_back;
 }
@@ -166,10 +173,13 @@ static Array forget_touches(int64_t which) {
 		for (const Touch &each : outdated) {
 			silent.push_back(Array::make(node_of(each.source), node_of(each.who)));
 		}
-		know_touches(Array(), Array(), Array());
+		know_touches(Array(), Array(), Array(), Array());
 	}
 	return silent;
 }
+
+/// From now on, what ends is news again.
+static void have_all_noticed() { lasting.clear(); }
 
 static bool knows_touch(Node *machine, Node *source, Node *who) {
 	return machine && source && who && knows(machine, {source->get_instance_id(), who->get_instance_id()});
@@ -205,6 +215,7 @@ SC_AT_UNLOADING(known_touches) { delivered.clear(); }
 SC_NATIVES(known_touches) {
 	register_native_helper("put_off_touches", &helper_of<&put_off_touches>);
 	register_native_helper("know_touches", &helper_of<&know_touches>);
+	register_native_helper("have_all_noticed", &helper_of<&have_all_noticed>);
 	register_native_helper("forget_touches", &helper_of<&forget_touches>);
 	register_native_helper("knows_touch", &helper_of<&knows_touch>);
 	register_native_helper("new_touch_heard_by", &helper_of<&new_touch_heard_by>);

@@ -184,6 +184,25 @@ TEST_F(ContinuedTest, WhoeverTriesAgainHasCountedTheCratesThatAreInTheBarn) {
 	}
 }
 
+/// For the engine, both are somewhere else, and the crate has been off the wagon.
+TEST_F(ContinuedTest, AWagonThatHasDrivenOnHasLostNothingWhenThePlayerTriesAgain) {
+	Node *top = put("Level");
+	machine_below(solid("Area", "Wagon", top, 0, 4),
+			design(Array::make(
+					state("Loaded", Array(), Array::make(transition("body_exited", "Lost"))), state("Lost", Array()))));
+	solid("CharacterBody", "Crate", top, 0, 0.5f);
+	enter(top);
+	run(0.2);
+	save();
+	for (const char *each : {"Wagon", "Crate"}) {
+		in_scene(each)->set("position", place(30));
+	}
+	run(0.2);
+	load();
+	run(0.2);
+	EXPECT_EQ(in_scene("Wagon/Machine")->get("current_state").stringify(), "Loaded");
+}
+
 /// An update has other states for the plate, and the game was saved in the very moment in which the room noticed him.
 TEST_F(ContinuedTest, WhoeverHasntHeardOfSomebodyHearsThatHeIsThere) {
 	Node *top = put("Level");

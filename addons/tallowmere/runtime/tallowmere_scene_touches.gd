@@ -51,9 +51,10 @@ static func know_again(tree: SceneTree, notes: Dictionary, nodes: Dictionary, ma
 				touches.append([nodes[path], nodes[other], others[other] == true])
 	var known_to_all := touches.filter(func(touch): return touch[2]).map(func(touch): return touch.slice(0, 2))
 	var noted := _by_source(touches)
-	var outdated := before.filter(func(touch): return not noted.get(touch[0], {}).has(touch[1]))
+	var is_noted := func(touch) -> bool: return noted.get(touch[0], {}).has(touch[1])
+	var outdated := before.filter(func(touch): return not is_noted.call(touch))
 	var known: int = SCMachineBase.native_helper(&"know_touches",
-			[known_to_all + _known_to_some(notes, nodes, machines), machines, outdated])
+			[known_to_all + _known_to_some(notes, nodes, machines), machines, outdated, before.filter(is_noted)])
 	_tell_who_stayed.call_deferred(noted, nodes.values())
 	# After `tell_who_left`.
 	Doorway.once_noticed(tree, touches.map(func(touch): return touch[1]), func(): _forget.call_deferred(known, nodes.values()))
@@ -62,6 +63,7 @@ static func know_again(tree: SceneTree, notes: Dictionary, nodes: Dictionary, ma
 # The player may come back elsewhere than at the door by which he has left, and the engine tells nobody that he isn't there any more.
 # Nor does it of somebody who was just leaving as the game was saved; that is for machines that know him there.
 static func tell_who_left(notes: Dictionary, nodes: Dictionary, is_loaded: bool) -> void:
+	SCMachineBase.native_helper(&"have_all_noticed", [])
 	for path in notes:
 		var others: Dictionary = notes[path].get("touches", {})
 		var node = nodes.get(path)
@@ -72,9 +74,11 @@ static func tell_who_left(notes: Dictionary, nodes: Dictionary, is_loaded: bool)
 		for other_path in others:
 			var other = nodes.get(other_path)
 			if is_instance_valid(node) and is_instance_valid(other) and not there.has(other):
-				for heard in _heard(node, other, "exited"):
-					if not is_loaded or SCMachineBase.native_helper(&"knows_touch", [heard.get_object(), node, other]):
-						heard.call(other)
+				var knows := func(heard: Callable) -> bool:
+					return SCMachineBase.native_helper(&"knows_touch", [heard.get_object(), node, other])
+				var all := _heard(node, other, "exited")
+				for heard in all.filter(knows) if is_loaded else all:
+					heard.call(other)
 
 
 # [what is touched, by whom, the machine that knew that]. One that comes back to where it was before is to hear it once more, such as
