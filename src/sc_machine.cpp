@@ -411,6 +411,16 @@ void SCMachine::_core_after_step(double p_step) { movers_script.call(SC_NAME("st
 
 // Nodes by path.
 
+/// From a machine that was moved, a path may lead to a namesake in its new surroundings, and it goes on to mean the node that was
+/// picked. But one that only leads up means who is above the machine now, such as the hand that a card was dealt to, and no longer
+/// the deck. And nobody can have picked what is outside of the machine's own scene, such as the face of whoever was given a torch.
+bool SCMachine::means_new_place(const NodePath &p_path) {
+	Node *const above = node_that_was_at(this, way_up_in(p_path)), *const scene = get_owner();
+	const bool has_left = above && !above->is_ancestor_of(this);
+	const bool is_foreign = above && scene && above != scene && !scene->is_ancestor_of(above);
+	return leads_up(p_path) ? has_left || is_foreign : has_left && is_foreign;
+}
+
 Node *SCMachine::node_at(const NodePath &p_path) {
 	const auto found = found_nodes.find(p_path);
 	if (found != found_nodes.end()) {
@@ -424,13 +434,8 @@ Node *SCMachine::node_at(const NodePath &p_path) {
 			return node;
 		}
 	}
-	// From a machine that was moved, the path may lead to a namesake in its new surroundings. But one that only leads up means
-	// who is above the machine, such as the hand that a card was dealt to, and no longer the deck, or the level to which its scene
-	// was added: nobody can have picked that.
 	Node *const there = get_node_or_null(p_path), *const first = node_that_was_at(this, p_path);
-	Node *const scene = get_owner();
-	const bool was_picked = first && first->is_ancestor_of(this) && !(scene && first->is_ancestor_of(scene));
-	Node *const node = first && (was_picked || !there || !leads_up(p_path)) ? first : there;
+	Node *const node = !first || (there && means_new_place(p_path)) ? there : first;
 	if (!node || !node->is_inside_tree()) {
 		found_nodes.erase(p_path);
 		return node;

@@ -81,6 +81,7 @@ public:
 	Array all_states() const;
 	/// Remembers where it found a node, for as long as the node keeps its parent and its name.
 	Node *node_at(const NodePath &p_path);
+	bool means_new_place(const NodePath &p_path);
 	/// The machine starts as soon as it is in the tree and switched on.
 	bool _is_still_to_begin() const { return wants_to_start; }
 	void _start_if_it_can();

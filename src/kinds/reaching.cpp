@@ -102,11 +102,16 @@ static bool is_on_another_floor(Node *body, Node *other, double reach) {
 }
 
 /// Whether the body has walked off a ledge, or off somebody's head, and still falls. Not for who has jumped: he bites in the air.
+/// Nor for who sinks in water, where nothing weighs anything, or steps off a quay with nothing below it.
 static bool falls_off_ledge(Node *body) {
+	constexpr float DEEPEST = 8;
 	bool falls = false;
 	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
-		falls = !character->is_on_floor() && character->get_velocity().dot(character->get_up_direction()) < 0 &&
-				last_grounded_frame(character) >= 0;
+		const auto up = character->get_up_direction();
+		falls = !character->is_on_floor() && character->get_velocity().dot(up) < 0 &&
+				last_grounded_frame(character) >= 0 &&
+				(double)character->get_meta(SC_NAME("tallowmere_gravity_scale"), 1.0) != 0 &&
+				character->test_move(character->get_global_transform(), -up * (DEEPEST * half_a_metre(up)));
 	});
 	return falls;
 }

@@ -92,6 +92,14 @@ Node *node_that_was_at(const Node *p_from, const NodePath &p_path) {
 	return node_of(id);
 }
 
+NodePath way_up_in(const NodePath &p_path) {
+	int steps = 0;
+	while (steps < p_path.get_name_count() && p_path.get_name(steps) == SC_NAME("..")) {
+		steps++;
+	}
+	return p_path.slice(0, steps);
+}
+
 bool leads_up(const NodePath &p_path) {
 	const int64_t names = p_path.get_name_count();
 	return names > 0 && p_path.get_name(names - 1) == SC_NAME("..");

@@ -177,8 +177,10 @@ TEST_F(MovedAndSwitchedTest, ACardWithASceneOfItsOwnIsDealtFromHandToHand) {
 	Object::cast_to<Node>(machine)->set_owner(card);
 	Node *const on_card = Object::cast_to<Node>(machine);
 	for (Node *hand : {add("Mine"), add("Yours")}) {
+		const Node *counter = add("Counter", hand);
 		act("SCReparentAction", card, {{"new_parent_path", hand->get_path()}});
 		EXPECT_EQ(live_node(on_card->call("node_at", NodePath("../.."))), hand);
+		EXPECT_EQ(live_node(on_card->call("node_at", NodePath("../../Counter"))), counter);
 	}
 }
 

@@ -151,6 +151,26 @@ TEST_F(PursuitTest, PassengersGetToAHelicopterThatHoversAndToABoatBelowTheQuay) 
 	}
 }
 
+/// Nobody lands there.
+TEST_F(PursuitTest, WhoWalksIntoTheWaterAfterSomebodyReachesHimAsHeSinks) {
+	for (const World &world : {worlds[0], worlds[2]}) {
+		SCOPED_TRACE(world.name);
+		ground(world, -20, 2);
+		Node *wolf = somebody(world, "Wolf", 0, 0, Vector2(0.8f, 1.8f)),
+			 *sheep = somebody(world, "Sheep", 5, -3, Vector2(0.8f, 1.8f));
+		play(Array::make(suited(world, "SCChaseAction", {{"target_variable", "prey"}})), {{"prey", sheep}}, wolf);
+		live(0.3);
+		wolf->set("position", sheep->get("position"));
+		wolf->set("velocity", world.metre > 1 ? Variant(Vector2(0, 20)) : Variant(Vector3(0, -0.5f, 0)));
+		wolf->set_meta("tallowmere_gravity_scale", 0.0);
+		wolf->call("translate", world.metre > 1 ? Variant(Vector2(-40, -20)) : Variant(Vector3(-1.2f, 0.5f, 0)));
+		live(0.3);
+		EXPECT_EQ(heard().size(), 1u);
+		memdelete(wolf);
+		memdelete(sheep);
+	}
+}
+
 TEST_F(PursuitTest, FromALedgeItLandsBesideWhoStandsBelowTheRimBeforeItHasReachedHimAndNotOnARoofAboveHim) {
 	struct Case {
 		const char *where;

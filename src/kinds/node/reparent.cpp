@@ -9,7 +9,9 @@ void SCReparentAction::_bind_methods() {
 			 "Global Transform leaves it where it is in the world as it changes parent, as Godot's reparent() does. "
 			 "Off, it keeps its place relative to its parent, and jumps to the same spot on the new one. What comes "
 			 "below it in the same state, and needs the node in its new place, has Wait For Previous ticked, and so "
-			 "has each action between the two.");
+			 "has each action between the two. A path that only leads up, such as ../.., is the new parent from then "
+			 "on: send "
+			 "the old one its event before.");
 	setting<&K::node_path>("The node to move. Leave empty for Self, the node this Machine works on.");
 	setting<&K::new_parent_path>("The node it goes under. Leave empty for the scene being played.");
 	setting<&K::keep_global_transform>(
