@@ -185,7 +185,7 @@ Variant place_to_get_down_to(Node *body, Node *other, double reach) {
 }
 
 bool has_come_to(Node *body, Node *other, bool is_near, bool was_there, double reach, bool falls) {
-	const bool has_to_land = falls && !was_there && falls_off_ledge(body);
-	return !has_to_land && (is_near || leans_on(body, other) || is_held_up_beside(body, other, reach)) &&
-			!(falls && is_on_another_floor(body, other, reach));
+	const bool has_come = is_near || leans_on(body, other) || is_held_up_beside(body, other, reach);
+	const auto has_to_land = [&] { return !was_there && falls_off_ledge(body); };
+	return has_come && !(falls && (has_to_land() || is_on_another_floor(body, other, reach)));
 }

@@ -3,12 +3,9 @@
 // The move waits for the end of the frame when one of the two parents is busy with its children, as when a script asks
 // the machine while its scene is still coming, and when the machine itself is moved, which can't leave the tree in the middle
 // of its own step.
-#include "common/callable.h"
-#include "common/ids.h"
 #include "kinds/action_shapes.h"
 #include "kinds/node/reparent.h"
 #include "sc_machine.h"
-#include "world/changed_parents.h"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
