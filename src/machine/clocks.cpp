@@ -63,6 +63,7 @@ static void on_idle_frame() {
 }
 
 static void on_physics_frame() {
+	last_told_frame = Engine::get_singleton()->get_physics_frames();
 	tell_who_has_left();
 	advance_clocks(true);
 }

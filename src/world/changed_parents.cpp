@@ -6,6 +6,7 @@
 #include "common/nodes.h"
 #include "sc_machine_base.h"
 #include "sc_native_actions.h"
+#include "world/frames_since.h"
 #include "world/physics_queries.h"
 
 #include <godot_cpp/classes/engine.hpp>
@@ -25,9 +26,6 @@ struct Inside {
 	uint64_t until;
 };
 std::vector<Inside> all_inside;
-
-/// The last physics frame in which the physics has told all.
-uint64_t told_in = 0;
 
 uint64_t step_now() { return Engine::get_singleton()->get_physics_frames(); }
 /// For who gets another parent now.
@@ -137,7 +135,7 @@ bool is_told_of_new_parent(const Node *source, Node *who) {
 	if (inside == all_inside.end()) {
 		return false;
 	}
-	const bool is_told_by_physics = Engine::get_singleton()->is_in_physics_frame() && told_in != step_now();
+	const bool is_told_by_physics = is_physics_telling();
 	if (!is_told_by_physics) {
 		// One of them leaves the tree.
 		all_inside.erase(inside);
@@ -146,7 +144,6 @@ bool is_told_of_new_parent(const Node *source, Node *who) {
 }
 
 void tell_who_has_left() {
-	told_in = step_now();
 	if (all_inside.empty()) {
 		return;
 	}
@@ -156,7 +153,7 @@ void tell_who_has_left() {
 		}
 		return;
 	}
-	be_done_with([](const Inside &each) { return each.until <= told_in; });
+	be_done_with([now = step_now()](const Inside &each) { return each.until <= now; });
 }
 
 SC_NATIVES(changed_parents) { register_native_helper("has_leaving_in_it", &helper_of<&has_leaving_in_it>); }

@@ -42,6 +42,13 @@ inline bool is_between_frames() {
 	const Engine *engine = Engine::get_singleton();
 	return !engine->is_in_physics_frame() && engine->get_process_frames() != last_idle_frame;
 }
+/// The physics frame in which the physics has told all that it had to; the machines' clocks note it.
+inline uint64_t last_told_frame = 0;
+/// Whether the physics is telling who has come and gone. No body may be changed until it has.
+inline bool is_physics_telling() {
+	const Engine *engine = Engine::get_singleton();
+	return engine->is_in_physics_frame() && engine->get_physics_frames() != last_told_frame;
+}
 /// Whether one of them is still to come, or under way.
 inline bool can_still_see(const Vector2i &frames) {
 	const Vector2i now = frames_now();

@@ -3,12 +3,17 @@
 
 #include "common/by_object.h"
 #include "common/callable.h"
+#include "common/nodes.h"
 #include "common/twins.h"
+#include "world/frames_since.h"
 #include "world/given.h"
 
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/engine.hpp>
+
+#include <utility>
+#include <vector>
 
 namespace {
 
@@ -29,7 +34,22 @@ bool moves_by_being_put(uint64_t p_character) {
 	return last.moves;
 }
 
+/// Characters whom the physics still has where they were.
+std::vector<uint64_t> on_their_way;
+
+void let_arrive() {
+	for (const uint64_t id : std::exchange(on_their_way, {})) {
+		put_in_physics(node_of(id));
+	}
+}
+
 } // namespace
+
+void let_all_arrive() {
+	if (!on_their_way.empty() && !is_physics_telling()) {
+		let_arrive();
+	}
+}
 
 void arrive_at_once(Node *p_node) {
 	if (!p_node->is_inside_tree()) {
@@ -42,8 +62,9 @@ void arrive_at_once(Node *p_node) {
 		if (!moves_by_being_put(character->get_instance_id())) {
 			// Or he would slide on by what has hit him before.
 			character->remove_meta(SC_NAME("tallowmere_push"));
+			on_their_way.push_back(character->get_instance_id());
 			// Not in the middle of a signal of the physics, but before its next step.
-			when_called(character, "put in physics", &put_in_physics).call_deferred();
+			when_called(character, "let arrive", [](Node *) { let_arrive(); }).call_deferred();
 		}
 	});
 }

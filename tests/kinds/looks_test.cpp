@@ -3,6 +3,7 @@
 #include "kind_stage.h"
 
 #include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
@@ -330,6 +331,28 @@ TEST_F(LooksTest, ASweptShapeStopsAtTheFirstThing) {
 	EXPECT_EQ(value("node"), Variant(floor));
 	EXPECT_NEAR((double)value("distance"), 2.5, 0.05);
 	EXPECT_NEAR(Vector3(value("point")).y, -3, 0.1);
+}
+
+// The physics takes him along only with its next step.
+TEST_F(LooksTest, ABeamThatSendsAThiefHomeFindsHimOnce) {
+	const auto catch_him = [&](const char *p_kind, Node *p_beam, Node *p_thief, const Variant &p_home) {
+		const Ref<Resource> look =
+				make(p_kind, {{"direction", Vector2(0, 1)}, {"distance", 100}, {"radius", 5}, {"hit_event", "seen"}});
+		const Ref<Resource> send_home = make("SCSetPropertyAction",
+				{{"node_path", p_thief->get_path()}, {"property", "position"}, {"value", p_home}});
+		play_states(Array::make(state("Looking", Array::make(look), Array::make(transition("seen", "Caught"))),
+							state("Caught", Array::make(send_home), Array::make(transition("FINISHED", "Looking")))),
+				{}, p_beam);
+		run(0.1);
+		EXPECT_EQ(heard(), Words({"seen"})) << p_kind << " " << p_thief->get_class().utf8().get_data();
+		memdelete(p_thief);
+	};
+	Node *flat = add<Node2D>("Flat"), *deep = add<Node3D>("Deep");
+	for (const char *kind : {"SCRaycastAction", "SCRaycastAllAction", "SCShapeCastAction"}) {
+		catch_him(kind, flat, solid<CharacterBody2D>("Thief", Vector2(0, 50), circle(20)), Vector2(300, 0));
+		catch_him(kind, deep, solid<CharacterBody3D>("Thief", Vector3(0, 50, 0), box(Vector3(9, 9, 9))),
+				Vector3(300, 0, 0));
+	}
 }
 
 TEST_F(LooksTest, OutsideOfTheTreeNothingIsFound) {

@@ -4,6 +4,7 @@
 #include "common/twins.h"
 #include "kinds/action_shapes.h"
 #include "world/physics_queries.h"
+#include "world/put_at_once.h"
 
 #include <initializer_list>
 #include <type_traits>
@@ -31,6 +32,7 @@ V only_direction(const V &way) {
 /// Calls look with the node that was picked, as a Node2D or a Node3D; or warn, for another node or null.
 template <typename F, typename W>
 void look_from_picked(SCMachineBase *machine, Object *action, F &&look, W &&warn) {
+	let_all_arrive();
 	Node *from = node_for_path(machine, SC_SETTING(action, from_path));
 	if (!with_twin<Node2D, Node3D>(from, look)) {
 		warn(from);
