@@ -73,13 +73,12 @@ static bool has_floor_between(auto *one, const Box &own, auto *other, const Box 
 	return !space_around(one)->intersect_ray(ray).is_empty();
 }
 
-static float half_width_of(const Rect2 &box) { return box.size.x / 2; }
-static float half_width_of(const AABB &box) { return std::max(box.size.x, box.size.z) / 2; }
+/// How far from the middle of a box no part of it is, seen from above.
+static float clear_of(const Rect2 &box) { return box.size.x / 2; }
+static float clear_of(const AABB &box) { return Vector2(box.size.x, box.size.z).length() / 2; }
 
 /// Whoever stops further off than a blade reaches shoots. Who is wide has to stop further off.
-static bool shoots(const auto &own, double reach) {
-	return reach > 4 * half_a_metre(own.position) + half_width_of(own);
-}
+static bool shoots(const auto &own, double reach) { return reach > 4 * half_a_metre(own.position) + clear_of(own); }
 
 /// Whether one has his feet above the other's head, as on a balcony, by more than half of the reach: a rat reaches whoever stands
 /// a bit uphill, and an archer whoever stands on a tower. Nobody reaches through the floor that he stands on, however thin.
@@ -125,10 +124,6 @@ static bool is_higher_up(Node *body, const Node *other) {
 	});
 	return is_higher;
 }
-
-/// How far from the middle of a box no part of it is.
-static float clear_of(const Rect2 &box) { return box.size.x / 2; }
-static float clear_of(const AABB &box) { return Vector2(box.size.x, box.size.z).length() / 2; }
 
 /// Where a body above somebody lands beside him: behind him when he runs, as nobody gets ahead of who carries him, else on the
 /// side on which it is. As long as there is room to fall.

@@ -196,6 +196,21 @@ TEST_F(MovedAndSwitchedTest, AFlagThatIsDroppedStaysWhereItsCarrierWasCaught) {
 	EXPECT_EQ(flag->get_global_position(), Vector2(10, 0));
 }
 
+TEST_F(MovedAndSwitchedTest, AFlagStaysWithNobodyWhoIsCaughtAsHeTakesIt) {
+	Node *thief = add("Thief"), *flag = add("Flag");
+	const auto give_to = [&](const Node *p_parent) {
+		return Array::make(make("SCReparentAction", {{"new_parent_path", p_parent->get_path()}}));
+	};
+	play_states(Array::make(state("Lies", Array(), Array::make(transition("taken", "Held"))),
+						state("Held", give_to(thief), Array::make(transition("dropped", "Dropped"))),
+						state("Dropped", give_to(root))),
+			{}, flag);
+	machine->call("send_event", "taken");
+	machine->call("send_event", "dropped");
+	run(0.1);
+	EXPECT_EQ(flag->get_parent(), root);
+}
+
 TEST_F(MovedAndSwitchedTest, WhatComesAfterReparentFindsTheNodeMoved) {
 	Node2D *saddle = add<Node2D>("Saddle");
 	saddle->set_position(Vector2(300, 50));

@@ -66,19 +66,23 @@ static func tell_who_left(notes: Dictionary, nodes: Dictionary, is_loaded: bool)
 	SCMachineBase.native_helper(&"have_all_noticed", [])
 	for path in notes:
 		var others: Dictionary = notes[path].get("touches", {})
-		var node = nodes.get(path)
-		# Hundreds of things may lie in it.
-		var there := {}
-		for other in _touching(node) if others and is_instance_valid(node) else []:
-			there[other] = true
-		for other_path in others:
-			var other = nodes.get(other_path)
-			if is_instance_valid(node) and is_instance_valid(other) and not there.has(other):
-				var knows := func(heard: Callable) -> bool:
-					return SCMachineBase.native_helper(&"knows_touch", [heard.get_object(), node, other])
-				var all := _heard(node, other, "exited")
-				for heard in all.filter(knows) if is_loaded else all:
-					heard.call(other)
+		if others and is_instance_valid(nodes.get(path)):
+			_tell_who_left(nodes[path], others.keys().map(func(other): return nodes.get(other)), is_loaded)
+
+
+static func _tell_who_left(node: Node, others: Array, is_loaded: bool) -> void:
+	# Hundreds of things may lie in it.
+	var there := {}
+	for other in _touching(node):
+		there[other] = true
+	for other in others:
+		if not is_instance_valid(node) or not is_instance_valid(other) or there.has(other):
+			continue
+		var heard := _heard(node, other, "exited")
+		if is_loaded:
+			heard = heard.filter(func(each): return SCMachineBase.native_helper(&"knows_touch", [each.get_object(), node, other]))
+		for each in heard:
+			each.call(other)
 
 
 # [what is touched, by whom, the machine that knew that]. One that comes back to where it was before is to hear it once more, such as
