@@ -412,13 +412,11 @@ void SCMachine::_core_after_step(double p_step) { movers_script.call(SC_NAME("st
 // Nodes by path.
 
 /// From a machine that was moved, a path may lead to a namesake in its new surroundings, and it goes on to mean the node that was
-/// picked. But one that only leads up means who is above the machine now, such as the hand that a card was dealt to, and no longer
-/// the deck. And nobody can have picked what is outside of the machine's own scene, such as the face of whoever was given a torch.
+/// picked: a passenger's own things, and not those of the bus. But who was handed on has left those surroundings, and a torch lights
+/// the face of whoever has it. And one that only leads up means who is above the machine now.
 bool SCMachine::means_new_place(const NodePath &p_path) {
-	Node *const above = node_that_was_at(this, way_up_in(p_path)), *const scene = get_owner();
-	const bool has_left = above && !above->is_ancestor_of(this);
-	const bool is_foreign = above && scene && above != scene && !scene->is_ancestor_of(above);
-	return leads_up(p_path) ? has_left || is_foreign : has_left && is_foreign;
+	Node *const above = node_that_was_at(this, way_up_in(p_path));
+	return leads_up(p_path) || (above && !above->is_ancestor_of(this));
 }
 
 Node *SCMachine::node_at(const NodePath &p_path) {

@@ -16,14 +16,19 @@
 #include <cmath>
 
 bool leans_on(Node *body, const Node *thing) {
+	const bool is_somebody = Object::cast_to<CharacterBody2D>(thing) || Object::cast_to<CharacterBody3D>(thing);
 	bool leans = false;
 	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
+		const bool stands = character->is_on_floor();
+		const auto up = character->get_up_direction();
+		const float half = half_a_metre(up);
+		// A step up is no wall. And one of the two may have been put elsewhere since.
+		const auto here = character->get_global_transform().translated(up * (stands && !is_somebody ? half : 0));
 		for (int i = 0; thing && !leans && i < character->get_slide_collision_count(); i++) {
 			const auto hit = character->get_slide_collision(i);
 			const auto normal = hit->get_normal();
-			// One of the two may have been put elsewhere since.
-			leans = hit->get_collider() == thing &&
-					character->test_move(character->get_global_transform(), -normal * half_a_metre(normal) / 5);
+			leans = hit->get_collider() == thing && !(stands && is_floor_for(character, normal)) &&
+					character->test_move(here, -normal * (half / 5));
 		}
 	});
 	return leans;
@@ -89,8 +94,8 @@ static bool is_on_another_floor(Node *body, Node *other, double reach) {
 		const auto has_roof = [&] { return has_floor_between<D>(here, own, there, its); };
 		const bool is_archer = shoots(own, reach);
 		if (gap < (is_archer ? reach / 2 : std::min<double>(reach / 2, arm))) {
-			// Further than an arm's length, an archer shoots past the edge of a roof.
-			return gap > 0 && gap < arm && has_roof();
+			// Under who stands on the other one there is none. Further than an arm's length, an archer shoots past its edge.
+			return gap > arm / 32 && gap < arm && has_roof();
 		}
 		// From below a porch, too, he shoots at whom he has in sight.
 		return !is_archer ||
@@ -149,6 +154,12 @@ static Variant place_beside(Character *body, const Box &own, Character *other, c
 		}
 	}
 	return Variant();
+}
+
+bool is_deck_for(Node *body, Node *other) {
+	return ask_of_boxes(body, other, [](auto, auto *, const auto &own, auto *, const auto &its) {
+		return clear_of(its) > 1.5f * clear_of(own);
+	});
 }
 
 Variant place_to_get_down_to(Node *body, Node *other, double reach) {

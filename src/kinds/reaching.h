@@ -5,8 +5,11 @@
 
 using namespace godot;
 
-/// Whether a character leans on that thing since its last step. The middle of something wide may be out of reach.
+/// Whether a character leans on that thing since its last step, and doesn't stand on it or before a step up to it. The middle of
+/// something wide may be out of reach.
 bool leans_on(Node *body, const Node *thing);
+/// Whether somebody has room for the body on top, as a wagon has.
+bool is_deck_for(Node *body, Node *other);
 /// Where a body lands beside somebody above whose head it is, on a ledge or on him: nobody strikes from up there, and who is stood
 /// on can't move. Nil for anybody else, under whom there is a roof or no room, or who shoots from a ledge.
 Variant place_to_get_down_to(Node *body, Node *other, double reach);

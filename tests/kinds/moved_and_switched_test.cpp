@@ -161,9 +161,8 @@ TEST_F(MovedAndSwitchedTest, WhatLeadsUpMeansWhoIsAboveNow) {
 	act("SCReparentAction", card, {{"new_parent_path", hand->get_path()}});
 	EXPECT_EQ(above("../.."), hand);
 	EXPECT_EQ(above("../../.."), root);
-	// Who is still above stays the one who was picked.
 	act("SCReparentAction", card, {{"new_parent_path", seat->get_path()}});
-	EXPECT_EQ(above("../../.."), root);
+	EXPECT_EQ(above("../../.."), hand);
 	// It can be asked for the one it has left, and go back there.
 	on_card->call("send_event", "ask");
 	run(0.1);

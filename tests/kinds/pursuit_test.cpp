@@ -151,6 +151,30 @@ TEST_F(PursuitTest, PassengersGetToAHelicopterThatHoversAndToABoatBelowTheQuay) 
 	}
 }
 
+TEST_F(PursuitTest, PassengersComeAsFarOntoAFerryAndAWagonAsTheyAreTold) {
+	for (const World &world : {worlds[0], worlds[2]}) {
+		ground(world, -20, 20);
+		ground(world, -20, 2, 1);
+		for (const bool is_wagon : {false, true}) {
+			SCOPED_TRACE(std::string(world.name) + (is_wagon ? ", wagon" : ", ferry"));
+			const Vector2 size(6, 1);
+			Node *deck = is_wagon ? somebody(world, "Deck", 5, 0, size)
+								  : block<StaticBody2D, StaticBody3D>(world, "Deck", 5, 0, size);
+			Node *passenger = somebody(world, "Passenger", 0, 1);
+			play(Array::make(suited(world, "SCMoveCharacterAction",
+						 {{"heading", 1}, {"toward_variable", "deck"}, {"arrived_event", "Reached"}},
+						 {{"stop_within", 1.5}})),
+					{{"deck", deck}}, passenger);
+			for (int tick = 0; tick < 180 && heard().empty(); tick++) {
+				physics();
+			}
+			EXPECT_NEAR(apart(world, passenger, deck), 1.5, 0.1) << "as it says so";
+			memdelete(passenger);
+			memdelete(deck);
+		}
+	}
+}
+
 /// Nobody lands there.
 TEST_F(PursuitTest, WhoWalksIntoTheWaterAfterSomebodyReachesHimAsHeSinks) {
 	for (const World &world : {worlds[0], worlds[2]}) {

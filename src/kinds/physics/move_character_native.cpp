@@ -240,7 +240,8 @@ void walk(SCMachineBase *machine, Object *action, int index, Body *body, double 
 	const bool falls = falls_allowed(machine, action, body);
 	Node *somebody = somebody_to_come_to(machine, action);
 	const bool minds_floors = falls && !hovers(body, somebody);
-	const auto course = course_of(machine, action, index, body, minds_floors ? somebody : nullptr, falls, delta);
+	Node *beneath = minds_floors && !is_deck_for(body, somebody) ? somebody : nullptr;
+	const auto course = course_of(machine, action, index, body, beneath, falls, delta);
 	auto velocity = next_velocity(body->get_velocity(), course.speed, course.pace, falls);
 	if constexpr (!IS_FLAT) {
 		if ((int64_t)SC_SETTING(action, space) == SCMoveCharacterAction::SIDE_ON) {
