@@ -87,8 +87,9 @@ void SCFleeAction::_bind_methods() {
 	using K = SCFleeAction;
 	about<K>("Run away from whatever the Perception node is dealing with. It heads for open ground on the far side, "
 			 "keeps going until it is far enough away, and says so when it is safe. It jumps down from a ledge of up "
-			 "to twice its height, but not over a cliff. Held in a corner for a second, it slips out past whoever has "
-			 "come near. It suits anything that should not fight, such as a villager, a deer or a wounded soldier.");
+			 "to twice its height, but not over a cliff. Seen from above, and held in a corner for a second, it slips "
+			 "out past whoever has come near. It suits anything that should not fight, such as a villager, a deer or a "
+			 "wounded soldier.");
 	setting<&K::body_path>("The character running away. Leave empty for Self, the node this Machine works on.");
 	setting<&K::target_variable>("Run from whatever is in this variable instead of what the Perception node found.");
 	setting<&K::speed>(distance(), "How fast it runs.");

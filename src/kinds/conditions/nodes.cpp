@@ -8,7 +8,8 @@ static const char *under(bool recursive) { return recursive ? "under" : "straigh
 void SCNodeCondition::_bind_methods() {
 	using K = SCNodeCondition;
 	about<K>("Ask about a node. Is it still there, is it in a group, is it the one a variable is holding? Use it to "
-			 "notice a target dying or a pickup vanishing.");
+			 "notice a target dying or a pickup vanishing. A path goes on to mean a node that the game has moved under "
+			 "another one, so to ask who has it, take Is Child Of.");
 	setting<&K::node_path>("Node to ask about. Leave empty for the node held in the variable below, else Self.");
 	setting<&K::node_variable>("Read the node from this variable instead of the path.");
 	setting<&K::test>(choices<K::Test>({{"EXISTS", "Exists"}, {"IN_GROUP", "In Group"}, {"IS_VISIBLE", "Is Visible"}}),

@@ -11,7 +11,8 @@ void SCDragAction::_bind_methods() {
 			 "does not hold the state up. If picking it up leads to another state, that one needs a Drag, too. A "
 			 "control that is dropped beside its place in a container, such as a card in a row, lies there until Call "
 			 "Method calls queue_sort on the container. To click a thing as well, such as a puzzle piece that a click "
-			 "turns, put Touch Gesture above Drag.");
+			 "turns, put Touch Gesture above Drag. Buttons that lie over it keep their clicks, and a bare panel "
+			 "doesn't: pause the game while it is open, or ask Pointer Over UI.");
 	setting<&K::node_path>(
 			"What gets dragged. Leave empty for Self, the node this Machine works on. A sprite or a plain node can be "
 			"pressed on in the areas below it, too: turn off Pickable (in 3D Ray Pickable) on one that isn't for that, "

@@ -20,7 +20,9 @@ void SCEventOnInputAction::_bind_methods() {
 			"When to send the event.");
 	setting<&K::seconds>(SC::seconds(),
 			"For Double Tapped, the most time between the two presses, whatever else is pressed in between. If right, "
-			"left, right isn't to count, take Input Combo with right twice. For Held For, how long it must be held.")
+			"left, right isn't to count, take Input Combo with right twice. Both presses count only while this state "
+			"runs. Where the first one leads on, as from Stand to Walk, put this beside it in Stand, or into a state "
+			"around both. For Held For, how long it must be held.")
 			.shown_for<&K::when>({DOUBLE_TAPPED, HELD_FOR});
 	setting<&K::only_while_inside>(
 			"An area the player must stand inside for the press to count, as for a door that opens only from beside "
