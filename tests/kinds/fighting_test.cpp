@@ -233,17 +233,31 @@ TEST_F(FightingTest, WhoIsWideReachesPastHisOwnBody) {
 	}
 }
 
-TEST_F(FightingTest, AGiantWhoAimsHitsWhoStandsAtHisFeet) {
-	const World &world = worlds[2];
-	Node *giant = attacker(world, {{"aim_at_variable", "foe"}}, {{"foe", Variant()}}), *striking = machine;
-	live(0.5);
-	giant->get_child(0)->set("shape", box({5, 7, 5}));
-	Node *foe = fighter(world, 2.2);
-	set_node_position(foe, Vector3(2.85f, -2.7f, 0));
-	striking->call("set_value", "foe", foe);
-	live(0.1);
-	striking->call("send_event", "Go");
-	EXPECT_EQ(health(foe), 9);
+TEST_F(FightingTest, WhoAimsHitsWhoStandsAtHisFeetOrBelowAStep) {
+	const struct {
+		const char *who;
+		Vector2 size, foe;
+	} cases[] = {{"a giant", Vector2(5, 7), Vector2(2.85f, 2.7f)},
+			{"an orc above a step", Vector2(0.75f, 1.25f), Vector2(1.3f, 0.85f)}};
+	for (const World &world : {worlds[0], worlds[2]}) {
+		for (const auto &[who, size, place] : cases) {
+			Node *striker = attacker(world, {{"aim_at_variable", "foe"}}, {{"foe", Variant()}}), *striking = machine;
+			live(0.5);
+			const bool is_flat = world.metre > 1;
+			const Vector2 there = place * (float)world.metre, large = size * (float)world.metre;
+			striker->set_meta("tallowmere_side_on", is_flat);
+			striker->get_child(0)->set(
+					"shape", is_flat ? Variant(rectangle(large.x, large.y)) : Variant(box({size.x, size.y, size.x})));
+			Node *foe = fighter(world, place.x);
+			set_node_position(foe, is_flat ? Variant(there) : Variant(Vector3(place.x, -place.y, 0)));
+			striking->call("set_value", "foe", foe);
+			live(0.1);
+			striking->call("send_event", "Go");
+			EXPECT_EQ(health(foe), 9) << who << " " << world.name;
+			memdelete(foe);
+			memdelete(striker);
+		}
+	}
 }
 
 TEST_F(FightingTest, FromAboveWhoHasHisOriginAtHisFeetHitsAllAround) {

@@ -18,6 +18,7 @@
 #include <godot_cpp/classes/sprite2d.hpp>
 #include <godot_cpp/classes/texture2d.hpp>
 
+#include <cmath>
 #include <optional>
 
 namespace {
@@ -67,28 +68,45 @@ double strength_of(SCMachineBase *machine, Object *action, int index, Node *figh
 /// Whoever is seen from above has no height.
 bool has_height(const Node *fighter) { return !is_2d_node(fighter) || is_seen_from_the_side(fighter); }
 
-/// Whether some part of one is as high up as some part of the other.
-template <typename Collider, typename Box>
-bool stand_side_by_side(Node *one, Node *other, Box his = {}, Box its = {}) {
-	Collider *here = Object::cast_to<Collider>(one), *there = Object::cast_to<Collider>(other);
-	return here && there && box_of_shapes(here, his) && box_of_shapes(there, its) && his.position.y < its.get_end().y &&
-			its.position.y < his.get_end().y;
+/// Where a body begins and ends, counted downwards. Without one, it is beside nobody.
+struct Heights {
+	float head = INFINITY, feet = -INFINITY;
+	bool is_beside(const Heights &other) const { return head < other.feet && other.head < feet; }
+};
+Heights heights_of(Node2D *node) {
+	Rect2 box;
+	CollisionObject2D *body = Object::cast_to<CollisionObject2D>(node);
+	return body && box_of_shapes(body, box) ? Heights{box.position.y, box.get_end().y} : Heights();
+}
+Heights heights_of(Node3D *node) {
+	AABB box;
+	CollisionObject3D *body = Object::cast_to<CollisionObject3D>(node);
+	return body && box_of_shapes(body, box) ? Heights{-box.get_end().y, -box.position.y} : Heights();
+}
+
+/// How much lower he strikes at somebody beside him who stands below a step: a blow is round, and reaches less far at his feet.
+/// As if both stood down there, but no lower than the other's head.
+float stoop_to(const Heights &other, const Heights &own) {
+	const float middle = (own.head + own.feet) / 2;
+	return std::max(0.0f, std::min(other.feet - own.feet, other.head - middle));
 }
 
 /// The way to whom it strikes at, if they are in reach; else zero.
 template <typename D>
-typename D::Vector way_to_aim(typename D::Node *fighter, const Variant &aimed_at, double furthest) {
+typename D::Vector way_to_aim(typename D::Node *fighter, const Variant &aimed_at, double furthest, float &r_stoop) {
 	constexpr double NEAREST = 0.001;
 	auto *aim = Object::cast_to<typename D::Node>(live_node(aimed_at));
 	if (!aim || aim == fighter || !aim->is_inside_tree()) {
 		return {};
 	}
 	typename D::Vector way = aim->get_global_position() - fighter->get_global_position();
-	// From his middle, a giant would strike down at the ground before his own feet.
-	if (has_height(fighter) &&
-			(stand_side_by_side<CollisionObject2D, Rect2>(fighter, aim) ||
-					stand_side_by_side<CollisionObject3D, AABB>(fighter, aim))) {
-		way.y = 0;
+	if (has_height(fighter)) {
+		const Heights own = heights_of(fighter), others = heights_of(aim);
+		if (own.is_beside(others)) {
+			// From his middle, a giant would strike down at the ground before his own feet.
+			way.y = 0;
+			r_stoop = stoop_to(others, own);
+		}
 	}
 	const double distance = way.length();
 	return distance > NEAREST && distance <= furthest ? direction_of(way) : typename D::Vector();
@@ -110,6 +128,15 @@ Vector3 seen_from(const Node2D *fighter, const Vector2 &way) {
 Vector3 seen_from(const Node3D *fighter, const Vector3 &way) {
 	const Basis basis = fighter->get_global_basis();
 	return basis.determinant() == 0 ? Vector3() : direction_of(basis.inverse().xform(way));
+}
+
+/// So far below the fighter's origin, as the fighter itself sees it.
+Vector3 below(const Node2D *fighter, float depth) {
+	const Vector2 there = fighter->to_local(fighter->get_global_position() + Vector2(0, depth));
+	return Vector3(there.x, there.y, 0);
+}
+Vector3 below(const Node3D *fighter, float depth) {
+	return fighter->to_local(fighter->get_global_position() - Vector3(0, depth, 0));
 }
 
 // ---- How large ----
@@ -160,19 +187,26 @@ Stature stature_of(Node *fighter, const AABB &body, double reach) {
 
 // ---- Whom it strikes at ----
 
-/// Turns the fighter to whom it strikes at. Gives the way to strike, as the fighter sees it.
+/// The way to strike, and how much lower than usual, as the fighter sees it.
+struct Aim {
+	Vector3 heading, stoop;
+};
+
+/// Turns the fighter to whom it strikes at.
 template <typename D>
-Vector3 take_aim(typename D::Node *fighter, const Variant &aimed_at, double furthest) {
-	typename D::Vector way = way_to_aim<D>(fighter, aimed_at, furthest);
+Aim take_aim(typename D::Node *fighter, const Variant &aimed_at, double furthest) {
+	float stoop = 0;
+	typename D::Vector way = way_to_aim<D>(fighter, aimed_at, furthest, stoop);
 	if (way == typename D::Vector()) {
 		way = way_ahead(fighter);
+		stoop = 0;
 	} else {
 		turn_toward(fighter, way, 1, SCFront::X_AXIS);
 	}
-	return seen_from(fighter, way);
+	return {seen_from(fighter, way), stoop > 0 ? below(fighter, stoop) : Vector3()};
 }
 
-Vector3 take_aim(Node *fighter, const Variant &aimed_at, const AABB &body, double reach) {
+Aim take_aim(Node *fighter, const Variant &aimed_at, const AABB &body, double reach) {
 	constexpr double OTHERS_BODY_2D = 24, OTHERS_BODY_3D = 0.3;
 	const auto furthest = [&](const Vector3 &ahead, double others_body) {
 		return body_beyond(body.get_center(), ahead, fighter, body) + others_body + 1.5 * reach;
@@ -313,7 +347,7 @@ struct Attack final : SCNativeAction {
 		}
 		const Variant aimed_at = aim_variable.is_empty() ? Variant() : machine->get_value(aim_variable);
 		const AABB body = body_of(fighter);
-		const Vector3 heading = take_aim(fighter, aimed_at, body, weapon.reach);
+		const auto [heading, stoop] = take_aim(fighter, aimed_at, body, weapon.reach);
 
 		Swing &swing = machine->memory<Swing>(index);
 		swing = Swing();
@@ -335,7 +369,8 @@ struct Attack final : SCNativeAction {
 		// It reaches that far in front of his body.
 		const Vector3 from = stature.middle + heading * (float)stature.growth;
 		const double half = 0.5 * (weapon.reach + body_beyond(from, heading, fighter, body));
-		box->call(SC_NAME("aim"), half + stature.growth, heading * (float)half + stature.middle, stature.height);
+		box->call(
+				SC_NAME("aim"), half + stature.growth, heading * (float)half + stature.middle + stoop, stature.height);
 
 		swing.box = box;
 		swing.number = last_swing;
