@@ -93,9 +93,13 @@ static bool is_on_another_floor(Node *body, Node *other, double reach) {
 		const float arm = 2 * half_a_metre(its.position);
 		const auto has_roof = [&] { return has_floor_between<D>(here, own, there, its); };
 		const bool is_archer = shoots(own, reach);
+		// One stands on the other.
+		if (gap < arm / 32) {
+			return false;
+		}
 		if (gap < (is_archer ? reach / 2 : std::min<double>(reach / 2, arm))) {
-			// Under who stands on the other one there is none. Further than an arm's length, an archer shoots past its edge.
-			return gap > arm / 32 && gap < arm && has_roof();
+			// Further than an arm's length, an archer shoots past the edge of a roof.
+			return gap < arm && has_roof();
 		}
 		// From below a porch, too, he shoots at whom he has in sight.
 		return !is_archer ||

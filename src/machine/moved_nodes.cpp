@@ -11,9 +11,8 @@
 #include "world/changed_parents.h"
 #include "world/in_the_game.h"
 #include "world/origins.h"
+#include "world/put_at_once.h"
 
-#include <godot_cpp/classes/collision_object2d.hpp>
-#include <godot_cpp/classes/collision_object3d.hpp>
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
@@ -90,19 +89,6 @@ void move_again(const Node *p_node, uint64_t p_new_parent, const Variant &p_plac
 			SCMachine::move_node_now(p_moved, parent, keeps_place);
 		}
 	}).call_deferred();
-}
-
-/// Else they are felt for a step where their old places would be below the new parent.
-void tell_physics_where(Node *p_moved) {
-	Array all = p_moved->find_children("*", "", true, false);
-	all.push_back(p_moved);
-	for (const Variant &each : std::as_const(all)) {
-		with_twin<CollisionObject2D, CollisionObject3D>(live_node(each), [](auto *p_felt) {
-			if (p_felt->is_inside_tree()) {
-				p_felt->force_update_transform();
-			}
-		});
-	}
 }
 
 } // namespace

@@ -115,8 +115,6 @@ void note_leaving(const Node *who, bool is_to_come) {
 	}
 }
 
-bool is_leaving(const Node *who) { return std::find(leaving.begin(), leaving.end(), id_of(who)) != leaving.end(); }
-
 bool has_leaving_in_it(const Node *node) {
 	return std::any_of(leaving.begin(), leaving.end(), [node](uint64_t each) {
 		Node *who = node_of(each);

@@ -30,7 +30,6 @@ public:
 
 /// Who gets another parent only once the frame ends. What he is in stays until then.
 void note_leaving(const Node *who, bool is_to_come);
-bool is_leaving(const Node *who);
 bool has_leaving_in_it(const Node *node);
 
 /// Asked as a source tells that somebody comes or goes: whether that is only since he gets another parent.

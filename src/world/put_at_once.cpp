@@ -8,6 +8,8 @@
 #include "world/frames_since.h"
 #include "world/given.h"
 
+#include <godot_cpp/classes/area2d.hpp>
+#include <godot_cpp/classes/area3d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/engine.hpp>
@@ -39,11 +41,26 @@ std::vector<uint64_t> on_their_way;
 
 void let_arrive() {
 	for (const uint64_t id : std::exchange(on_their_way, {})) {
-		put_in_physics(node_of(id));
+		if (Node *character = node_of(id)) {
+			put_in_physics(character);
+			tell_physics_where(character);
+		}
 	}
 }
 
 } // namespace
+
+void tell_physics_where(Node *p_node) {
+	Array all = p_node->find_children("*", "", true, false);
+	all.push_back(p_node);
+	for (const Variant &each : std::as_const(all)) {
+		with_twin<CollisionObject2D, CollisionObject3D>(live_node(each), [](auto *p_felt) {
+			if (p_felt->is_inside_tree()) {
+				p_felt->force_update_transform();
+			}
+		});
+	}
+}
 
 void let_all_arrive() {
 	if (!on_their_way.empty() && !is_physics_telling()) {
@@ -58,6 +75,11 @@ void arrive_at_once(Node *p_node) {
 	if (p_node->is_physics_interpolated_and_enabled()) {
 		p_node->reset_physics_interpolation();
 	}
+	with_twin<Area2D, Area3D>(p_node, [](auto *area) {
+		if (!is_physics_telling()) {
+			area->force_update_transform();
+		}
+	});
 	with_twin<CharacterBody2D, CharacterBody3D>(p_node, [](Node *character) {
 		if (!moves_by_being_put(character->get_instance_id())) {
 			// Or he would slide on by what has hit him before.

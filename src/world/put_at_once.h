@@ -12,5 +12,8 @@ using namespace godot;
 /// For any node that has just been put somewhere. It isn't drawn on the way there either.
 void arrive_at_once(Node *p_node);
 
+/// Of a node and all below it that can be felt. Else a step passes until then.
+void tell_physics_where(Node *p_node);
+
 /// Before somebody looks who is where: a beam that sends a thief home would find him in it again and again in the same frame.
 void let_all_arrive();

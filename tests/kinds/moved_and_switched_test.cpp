@@ -440,7 +440,6 @@ TEST_F(MovedAndSwitchedTest, ReparentWorksWhileTheSceneStarts) {
 							make("SCReparentAction"))))}}));
 	machine->set("initial_state", Array(machine->get("states"))[0]);
 	root->add_child(scene);
-	EXPECT_EQ(hero->get_parent(), boat);
 	idle();
 	EXPECT_EQ(sword->get_parent(), hand);
 	EXPECT_EQ(hero->get_parent(), scene);

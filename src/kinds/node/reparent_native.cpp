@@ -1,12 +1,11 @@
 // What Reparent does while a machine runs.
 //
 // The move waits for the end of the frame when one of the two parents is busy with its children, as when a script asks
-// the machine while its scene is still coming, and when the machine itself is moved, which can't leave the tree in the middle
-// of its own step. A move that is wanted after that one waits as well, so that the last wish counts.
+// the machine while its scene is still coming. Else it is done at once, also when the machine itself is moved: it hears what it
+// is told right after that in the state to which this leads.
 #include "kinds/action_shapes.h"
 #include "kinds/node/reparent.h"
 #include "sc_machine.h"
-#include "world/changed_parents.h"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
@@ -47,7 +46,7 @@ struct Reparent final : SCNativeAction {
 			refuse(SCReparentAction::TOP_OF_THE_SCENE);
 		} else if (is_at_or_under(new_parent, node)) {
 			refuse(SCReparentAction::INSIDE_ITSELF, new_parent);
-		} else if (node->get_parent() != new_parent || is_leaving(node)) {
+		} else if (node->get_parent() != new_parent) {
 			move(machine, index, node, new_parent, keeps_place);
 			return;
 		}
@@ -57,8 +56,7 @@ struct Reparent final : SCNativeAction {
 private:
 	/// What comes after it finds the node under its new parent.
 	static void move(SCMachineBase *machine, int index, Node *node, Node *new_parent, bool keeps_place) {
-		if (!is_leaving(node) && !is_at_or_under(machine, node) && !is_busy_with_children(node->get_parent()) &&
-				!is_busy_with_children(new_parent)) {
+		if (!is_busy_with_children(node->get_parent()) && !is_busy_with_children(new_parent)) {
 			SCMachine::move_node(node, new_parent, keeps_place);
 			machine->finish(index);
 			return;
