@@ -338,6 +338,7 @@ TEST_F(LooksTest, ABeamThatSendsAThiefHomeFindsHimOnce) {
 	const auto catch_him = [&](const char *p_kind, Node *p_beam, Node *p_thief, const Variant &p_home) {
 		const Ref<Resource> look =
 				make(p_kind, {{"direction", Vector2(0, 1)}, {"distance", 100}, {"radius", 5}, {"hit_event", "seen"}});
+		look->set("include_areas", true);
 		const Ref<Resource> send_home = make("SCSetPropertyAction",
 				{{"node_path", p_thief->get_path()}, {"property", "position"}, {"value", p_home}});
 		play_states(Array::make(state("Looking", Array::make(look), Array::make(transition("seen", "Caught"))),
@@ -353,6 +354,7 @@ TEST_F(LooksTest, ABeamThatSendsAThiefHomeFindsHimOnce) {
 		catch_him(kind, deep, solid<CharacterBody3D>("Thief", Vector3(0, 50, 0), box(Vector3(9, 9, 9))),
 				Vector3(300, 0, 0));
 	}
+	catch_him("SCShapeCastAction", flat, solid<Area2D>("Thief", Vector2(0, 50), circle(20)), Vector2(300, 0));
 }
 
 TEST_F(LooksTest, OutsideOfTheTreeNothingIsFound) {
