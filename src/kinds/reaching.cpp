@@ -15,25 +15,6 @@
 #include <algorithm>
 #include <cmath>
 
-bool leans_on(Node *body, const Node *thing) {
-	const bool is_somebody = Object::cast_to<CharacterBody2D>(thing) || Object::cast_to<CharacterBody3D>(thing);
-	bool leans = false;
-	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
-		const bool stands = character->is_on_floor();
-		const auto up = character->get_up_direction();
-		const float half = half_a_metre(up);
-		// A step up is no wall. And one of the two may have been put elsewhere since.
-		const auto here = character->get_global_transform().translated(up * (stands && !is_somebody ? half : 0));
-		for (int i = 0; thing && !leans && i < character->get_slide_collision_count(); i++) {
-			const auto hit = character->get_slide_collision(i);
-			const auto normal = hit->get_normal();
-			leans = hit->get_collider() == thing && !(stands && is_floor_for(character, normal)) &&
-					character->test_move(here, -normal * (half / 5));
-		}
-	});
-	return leans;
-}
-
 /// Asks about a body, somebody and the boxes around both. Not for who walks to a bell or onto a lift: he is there, below the
 /// one and above the other.
 template <typename F>
@@ -45,6 +26,44 @@ static bool ask_of_boxes(Node *body, Node *other, F &&ask) {
 	};
 	return find(SCFlat(), Rect2(), Object::cast_to<CollisionObject2D>(body), Object::cast_to<CharacterBody2D>(other)) ||
 			find(SCDeep(), AABB(), Object::cast_to<CollisionObject3D>(body), Object::cast_to<CharacterBody3D>(other));
+}
+
+/// How far from the middle of a box no part of it is, seen from above.
+static float clear_of(const Rect2 &box) { return box.size.x / 2; }
+static float clear_of(const AABB &box) { return Vector2(box.size.x, box.size.z).length() / 2; }
+
+bool is_deck_for(Node *body, Node *other) {
+	return ask_of_boxes(body, other, [](auto, auto *, const auto &own, auto *, const auto &its) {
+		return clear_of(its) > 1.5f * clear_of(own);
+	});
+}
+
+static bool is_somebody(const Node *thing) {
+	return Object::cast_to<CharacterBody2D>(thing) || Object::cast_to<CharacterBody3D>(thing);
+}
+
+bool leans_on(Node *body, Node *thing) {
+	bool leans = false;
+	with_twin<CharacterBody2D, CharacterBody3D>(body, [&]<typename Character>(Character *character) {
+		const bool stands = character->is_on_floor();
+		for (int i = 0; thing && !leans && i < character->get_slide_collision_count(); i++) {
+			const auto touch = character->get_slide_collision(i);
+			const auto normal = touch->get_normal();
+			if (touch->get_collider() != thing || (stands && is_floor_for(character, normal))) {
+				continue;
+			}
+			const float half = half_a_metre(normal);
+			// A step up is no wall. And one of the two may have been put elsewhere since.
+			const bool may_step_up = stands && (!is_somebody(thing) || is_deck_for(body, thing));
+			const auto lift = character->get_up_direction() * (may_step_up ? half : 0);
+			Ref<SCCollisionOf<Character>> hit;
+			hit.instantiate();
+			leans = character->test_move(
+							character->get_global_transform().translated(lift), -normal * (half / 5), hit) &&
+					hit->get_collider() == thing;
+		}
+	});
+	return leans;
 }
 
 /// How far the feet of the higher one are above the other's head; less than nothing when they stand beside each other.
@@ -59,11 +78,12 @@ static bool is_held_up_beside(Node *body, Node *other, double reach) {
 		is_held_up = other && character->is_on_wall() &&
 				way_to(character, node_position(other)).dot(character->get_wall_normal()) < 0;
 	});
-	return is_held_up && ask_of_boxes(body, other, [&](auto, auto *here, const auto &own, auto *, const auto &its) {
-		const double fist = 1.5 * half_a_metre(own.position);
-		return gap_over_head(own, its) < 0 && own.grow((float)std::min(reach, fist)).intersects(its) &&
-				is_line_clear(body, own.get_center(), its.get_center(), other, here->get_collision_mask(), {});
-	});
+	return is_held_up && !is_deck_for(body, other) &&
+			ask_of_boxes(body, other, [&](auto, auto *here, const auto &own, auto *, const auto &its) {
+				const double fist = 1.5 * half_a_metre(own.position);
+				return gap_over_head(own, its) < 0 && own.grow((float)std::min(reach, fist)).intersects(its) &&
+						is_line_clear(body, own.get_center(), its.get_center(), other, here->get_collision_mask(), {});
+			});
 }
 
 /// Whether the higher one stands on a roof over the other's head.
@@ -77,10 +97,6 @@ static bool has_floor_between(auto *one, const Box &own, auto *other, const Box 
 			D::RayQuery::create(low.get_center(), at_his_feet, one->get_collision_mask(), itself(one) + itself(other));
 	return !space_around(one)->intersect_ray(ray).is_empty();
 }
-
-/// How far from the middle of a box no part of it is, seen from above.
-static float clear_of(const Rect2 &box) { return box.size.x / 2; }
-static float clear_of(const AABB &box) { return Vector2(box.size.x, box.size.z).length() / 2; }
 
 /// Whoever stops further off than a blade reaches shoots. Who is wide has to stop further off.
 static bool shoots(const auto &own, double reach) { return reach > 4 * half_a_metre(own.position) + clear_of(own); }
@@ -158,12 +174,6 @@ static Variant place_beside(Character *body, const Box &own, Character *other, c
 		}
 	}
 	return Variant();
-}
-
-bool is_deck_for(Node *body, Node *other) {
-	return ask_of_boxes(body, other, [](auto, auto *, const auto &own, auto *, const auto &its) {
-		return clear_of(its) > 1.5f * clear_of(own);
-	});
 }
 
 Variant place_to_get_down_to(Node *body, Node *other, double reach) {

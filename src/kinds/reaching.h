@@ -7,7 +7,7 @@ using namespace godot;
 
 /// Whether a character leans on that thing since its last step, and doesn't stand on it or before a step up to it. The middle of
 /// something wide may be out of reach.
-bool leans_on(Node *body, const Node *thing);
+bool leans_on(Node *body, Node *thing);
 /// Whether somebody has room for the body on top, as a wagon has.
 bool is_deck_for(Node *body, Node *other);
 /// Where a body lands beside somebody above whose head it is, on a ledge or on him: nobody strikes from up there, and who is stood

@@ -155,15 +155,16 @@ TEST_F(PursuitTest, PassengersComeAsFarOntoAFerryAndAWagonAsTheyAreTold) {
 	for (const World &world : {worlds[0], worlds[2]}) {
 		ground(world, -20, 20);
 		ground(world, -20, 2, 1);
-		for (const bool is_wagon : {false, true}) {
-			SCOPED_TRACE(std::string(world.name) + (is_wagon ? ", wagon" : ", ferry"));
-			const Vector2 size(6, 1);
+		for (const auto &[is_wagon, edge] : {std::pair(false, 0.0f), {false, 0.2f}, {true, 0.0f}, {true, 0.2f}}) {
+			SCOPED_TRACE(testing::Message() << world.name << (is_wagon ? ", wagon " : ", ferry ") << edge);
+			const Vector2 size(6, 1 + edge);
 			Node *deck = is_wagon ? somebody(world, "Deck", 5, 0, size)
 								  : block<StaticBody2D, StaticBody3D>(world, "Deck", 5, 0, size);
 			Node *passenger = somebody(world, "Passenger", 0, 1);
 			play(Array::make(suited(world, "SCMoveCharacterAction",
-						 {{"heading", 1}, {"toward_variable", "deck"}, {"arrived_event", "Reached"}},
-						 {{"stop_within", 1.5}})),
+									 {{"heading", 1}, {"toward_variable", "deck"}, {"arrived_event", "Reached"}},
+									 {{"stop_within", 1.5}}),
+						 make("SCStepUpAction", {{"tallest_step", 0.4 * world.metre}})),
 					{{"deck", deck}}, passenger);
 			for (int tick = 0; tick < 180 && heard().empty(); tick++) {
 				physics();

@@ -50,7 +50,8 @@ void SCMoveCharacterAction::_bind_methods() {
 			.shown_for<&K::heading>({TOWARD_A_PLACE});
 	setting<&K::stop_within>(distance(),
 			"Stop this far short of the node or place, so it does not push into it, and 0 for an enemy that hurts by "
-			"touching. In metres in 3D or pixels in 2D.")
+			"touching. Of several who go aboard a ferry, give each one of his own, or the first is in the others' way. "
+			"In metres in 3D or pixels in 2D.")
 			.shown_if(&K::has_goal);
 	setting<&K::arrived_event>(
 			"Event sent the first time it gets that close. Lead on from there with it: FINISHED comes as soon as "
