@@ -46,9 +46,6 @@ std::vector<uint64_t> knowing;
 std::vector<Touch> outdated;
 /// Those of the saved game that there are now, too. Where both have moved meanwhile, the engine tells that they end and begin anew.
 std::vector<Touch> lasting;
-/// Those of which the engine has told, since the scene came back, that they end. Kept until all have noticed who is there.
-std::vector<Touch> just_ended;
-bool is_settled = true;
 bool is_being_put_back = false;
 int64_t scenes_back = 0;
 
@@ -123,9 +120,6 @@ bool is_news(const Object *machine, const Object *source, const StringName &sign
 			return !knows(machine, touch);
 		}
 		std::erase_if(known, [&](const Told &each) { return each.touch == touch; });
-		if (!is_settled) {
-			just_ended.push_back(touch);
-		}
 		return !has(outdated, touch);
 	}
 	std::erase(outdated, touch);
@@ -162,8 +156,6 @@ static int64_t know_touches(const Array &touches, const Array &machines, const A
 	knowing.clear();
 	outdated.clear();
 	lasting.clear();
-	just_ended.clear();
-	is_settled = false;
 	for (const Variant &each : touches) {
 		const Array touch = each;
 		known.push_back({touch_in(touch), touch.size() > 2 ? id_in(touch[2]) : ALL_KNOWING});
@@ -182,17 +174,12 @@ static Array forget_touches(int64_t which) {
 			silent.push_back(Array::make(node_of(each.source), node_of(each.who)));
 		}
 		know_touches(Array(), Array(), Array(), Array());
-		is_settled = true;
 	}
 	return silent;
 }
 
 /// From now on, what ends is news again.
 static void have_all_noticed() { lasting.clear(); }
-
-static bool has_just_ended(Node *source, Node *who) {
-	return source && who && has(just_ended, {source->get_instance_id(), who->get_instance_id()});
-}
 
 static bool knows_touch(Node *machine, Node *source, Node *who) {
 	return machine && source && who && knows(machine, {source->get_instance_id(), who->get_instance_id()});
@@ -230,7 +217,6 @@ SC_NATIVES(known_touches) {
 	register_native_helper("know_touches", &helper_of<&know_touches>);
 	register_native_helper("have_all_noticed", &helper_of<&have_all_noticed>);
 	register_native_helper("forget_touches", &helper_of<&forget_touches>);
-	register_native_helper("has_just_ended", &helper_of<&has_just_ended>);
 	register_native_helper("knows_touch", &helper_of<&knows_touch>);
 	register_native_helper("new_touch_heard_by", &helper_of<&new_touch_heard_by>);
 }

@@ -148,8 +148,6 @@ TEST_F(ContinuedTest, WhoeverTriesAgainHasCountedTheCratesThatAreInTheBarn) {
 			for (const char *crate : {"Staying", "Taken", "Brought", "Falling", "Leaving"}) {
 				solid("CharacterBody", (crate + itos(i)).utf8().get_data(), top, (float)i * 20 + 5, 0.5f);
 			}
-			machine_below(solid("CharacterBody", vformat("Farmer%d", i).utf8().get_data(), top, (float)i * 20, 0.5f),
-					hero_design);
 		}
 		enter(top);
 		const auto move = [&](const char *p_crate, float p_x) {
@@ -167,7 +165,7 @@ TEST_F(ContinuedTest, WhoeverTriesAgainHasCountedTheCratesThatAreInTheBarn) {
 		for (const char *crate : {"Staying", "Taken", "Leaving"}) {
 			move(crate, 0);
 		}
-		expect(4, "at first");
+		expect(3, "at first");
 		// The barn hears of these only after the game was saved.
 		move("Falling", 0);
 		move("Leaving", 5);
@@ -175,23 +173,14 @@ TEST_F(ContinuedTest, WhoeverTriesAgainHasCountedTheCratesThatAreInTheBarn) {
 		for (const char *time : {"once", "twice"}) {
 			move("Taken", 5);
 			move("Brought", 0);
-			expect(4, "before");
+			expect(3, "before");
 			load();
-			expect(4, time);
+			expect(3, time);
 		}
 		for (const char *crate : {"Staying", "Taken", "Falling"}) {
 			move(crate, 5);
 		}
-		expect(1, "once all crates are out");
-		// Farmers travel, so each time they come anew.
-		change(CAVE);
-		change(LEVEL);
-		expect(1, "when the farmer is back");
-		change(CAVE);
-		act(CHANGE, {{"scene_path", LEVEL}});
-		run(0.03);
-		move("Farmer", 5);
-		expect(0, "when he is back and leaves at once");
+		expect(0, "once all are out");
 	}
 }
 

@@ -79,7 +79,7 @@ func _add_what_is_told(scene: Node) -> void:
 	# They may tell others in turn.
 	for event in events:
 		for machine in outside:
-			var done := of_actions(done_when_told(machine, event))
+			var done := of_actions(_done_when_told(machine, event))
 			_add(done)
 			events.append_array(done.told.keys().filter(func(other): return not events.has(other)))
 
@@ -91,7 +91,7 @@ static func _machines_outside(scene: Node) -> Array:
 
 
 # All that the machine does until it waits for something again.
-static func done_when_told(machine: SCMachine, event: StringName) -> Array:
+static func _done_when_told(machine: SCMachine, event: StringName) -> Array:
 	var waiting := machine.all_states().filter(func(state): return _states_behind(state, [event]))
 	var doing := []
 	waiting.map(func(state): doing.append_array(_states_behind(state, [event])))

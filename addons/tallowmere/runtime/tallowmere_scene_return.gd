@@ -155,7 +155,7 @@ func _go() -> void:
 	var machines := _let_go_on()
 	_put_back_what_states_change()
 	# Before the first machine acts.
-	SceneTouches.know_again(_scene, _record.nodes, _nodes, _as_before + ([_asking] if _asking else []), touches)
+	SceneTouches.know_again(_scene.get_tree(), _record.nodes, _nodes, _as_before + ([_asking] if _asking else []), touches)
 	_let_hear(machines)
 	_let_new_ones_begin()
 	for path in _nodes:

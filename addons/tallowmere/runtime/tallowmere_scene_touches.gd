@@ -8,9 +8,6 @@
 extends RefCounted
 
 const Doorway := preload("tallowmere_doorway.gd")
-const ScenePurpose := preload("tallowmere_scene_purpose.gd")
-
-const LEAVING := [&"body_exited", &"area_exited"]
 
 
 # `path_of`: the nodes in the scene, with their paths.
@@ -44,7 +41,7 @@ static func put_off(nodes: Array) -> Array:
 
 
 # `notes` and `nodes` go by path. `machines`: those that go on just where they were. `before`: what `put_off` gave.
-static func know_again(scene: Node, notes: Dictionary, nodes: Dictionary, machines: Array, before: Array) -> void:
+static func know_again(tree: SceneTree, notes: Dictionary, nodes: Dictionary, machines: Array, before: Array) -> void:
 	# [what is touched, by whom, whether its machines knew that]
 	var touches := []
 	for path in notes:
@@ -56,12 +53,11 @@ static func know_again(scene: Node, notes: Dictionary, nodes: Dictionary, machin
 	var noted := _by_source(touches)
 	var is_noted := func(touch) -> bool: return noted.get(touch[0], {}).has(touch[1])
 	var outdated := before.filter(func(touch): return not is_noted.call(touch))
-	var known_to_some := _known_to_some(notes, nodes, machines) + _known_travellers(scene, notes, nodes, machines)
 	var known: int = SCMachineBase.native_helper(&"know_touches",
-			[known_to_all + known_to_some, machines, outdated, before.filter(is_noted)])
+			[known_to_all + _known_to_some(notes, nodes, machines), machines, outdated, before.filter(is_noted)])
 	_tell_who_stayed.call_deferred(noted, nodes.values())
 	# After `tell_who_left`.
-	Doorway.once_noticed(scene.get_tree(), touches.map(func(touch): return touch[1]), func(): _forget.call_deferred(known, nodes.values()))
+	Doorway.once_noticed(tree, touches.map(func(touch): return touch[1]), func(): _forget.call_deferred(known, nodes.values()))
 
 
 # The player may come back elsewhere than at the door by which he has left, and the engine tells nobody that he isn't there any more.
@@ -80,8 +76,7 @@ static func _tell_who_left(node: Node, others: Array, is_loaded: bool) -> void:
 	for other in _touching(node):
 		there[other] = true
 	for other in others:
-		if (not is_instance_valid(node) or not is_instance_valid(other) or there.has(other)
-				or SCMachineBase.native_helper(&"has_just_ended", [node, other])):
+		if not is_instance_valid(node) or not is_instance_valid(other) or there.has(other):
 			continue
 		var heard := _heard(node, other, "exited")
 		if is_loaded:
@@ -101,36 +96,6 @@ static func _known_to_some(notes: Dictionary, nodes: Dictionary, machines: Array
 				if machines.has(nodes.get(hearing)) and not notes.get(hearing, {}).has("turned_back"):
 					known.append([nodes.get(path), nodes.get(other), nodes[hearing]])
 	return known
-
-
-# The same for travellers, who enter anew on a visit. Who greets them does so again, but who counts them hasn't heard that they had
-# left, and would count them twice.
-static func _known_travellers(scene: Node, notes: Dictionary, nodes: Dictionary, machines: Array) -> Array:
-	var known := []
-	for path in notes:
-		for other_path in notes[path].get("touches", {}):
-			var node = nodes.get(path)
-			var traveller := scene.get_node_or_null(other_path) if not nodes.has(other_path) else null
-			if traveller and is_instance_valid(node):
-				var hearing := _heard(node, traveller, "exited").map(func(heard): return heard.get_object())
-				for machine in hearing.filter(func(each): return machines.has(each) and _counts_who_leaves(each)):
-					known.append([node, traveller, machine])
-	return known
-
-
-static func _counts_who_leaves(machine: SCMachine) -> bool:
-	var events := LEAVING.duplicate()
-	for state in machine.active_states():
-		for action in state.actions:
-			if ((action is SCEventOnCollisionAction and action.when == SCEventOnCollisionAction.EXITED)
-					or (action is SCEventOnSignalAction and action.signal_name in LEAVING)):
-				events.append(action.event_name)
-	return events.any(func(event): return ScenePurpose.done_when_told(machine, event).any(_counts))
-
-
-static func _counts(action: SCMachineAction) -> bool:
-	return (action is SCSetVariableAction and not action.disabled
-			and action.operation in [SCSetVariableAction.ADD, SCSetVariableAction.SUBTRACT])
 
 
 # For the engine, who was saved as he fell into a pit, and lies there as the game is loaded, has been in it all the time.

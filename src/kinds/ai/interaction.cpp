@@ -10,9 +10,11 @@ void SCInteractionAction::_bind_methods() {
 			 "open\", and pressing the key sends that thing's machine Used Event, USED, carrying who used it. The "
 			 "thing does the rest in its own states, as a chest opens on USED. One action on the player takes the "
 			 "place of an area, a hint and a key on every chest. Only something whose machine would do something with "
-			 "USED just now is offered, so a chest already opened stops asking to be opened. What the prompt says "
-			 "after the key comes from the thing's own machine when it has a text variable called prompt, such as \"to "
-			 "open\". Otherwise it comes from Prompt here. It reaches through walls, so keep Reach short in a house.");
+			 "USED just now is offered, so a chest already opened stops asking to be opened. Nothing hidden is: hide a "
+			 "gate's picture, and not the gate, if it is to be shut again. What the prompt says after the key comes "
+			 "from "
+			 "the thing's own machine when it has a text variable called prompt, such as \"to open\". Otherwise it "
+			 "comes from Prompt here. It reaches through walls, so keep Reach short in a house.");
 	setting<&K::usable_group>("The group of what can be used, such as the chests, levers and doors." SC_JOIN_GROUP);
 	setting<&K::reach>(distance(),
 			"How near something must be to be used, from the middle of the player to its middle, in metres in 3D and "

@@ -168,7 +168,8 @@ void SCEventOnCollisionAction::_bind_methods() {
 			 "Area feels the character's own body, too. Where players catch each other, put these Areas in a group, "
 			 "pick it under Only Group, and Areas under What. Areas don't notice a static body that comes later, such "
 			 "as a tower that is built: make that an AnimatableBody. Who came while another state ran isn't noticed: "
-			 "listen there, too, or ask with Touching.");
+			 "listen there, too, or ask with Touching. To count who is there, take Get Overlapping: who comes back to "
+			 "a room enters once more, and never left for it.");
 	setting<&K::node_path>(
 			"The area or body that does the watching. Leave empty for Self, the node this Machine works on.");
 	setting<&K::when>(choices<K::When>({{"ENTERED", "Entered"}, {"EXITED", "Exited"}}),
