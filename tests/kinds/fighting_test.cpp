@@ -260,6 +260,18 @@ TEST_F(FightingTest, WhoAimsHitsWhoStandsAtHisFeetOrBelowAStep) {
 	}
 }
 
+TEST_F(FightingTest, ASentryWhoNeverWalkedStaysUprightAsHeStrikes) {
+	Node *sentry = attacker(worlds[0], {{"aim_at_variable", "foe"}}, {{"foe", Variant()}}), *striking = machine;
+	live(0.5);
+	Node *foe = fighter(worlds[0], -1.2, 0.4);
+	foe->set_meta("tallowmere_side_on", true);
+	striking->call("set_value", "foe", foe);
+	live(0.1);
+	striking->call("send_event", "Go");
+	EXPECT_EQ(health(foe), 9);
+	EXPECT_EQ(sentry->get("rotation"), Variant(0.0));
+}
+
 TEST_F(FightingTest, FromAboveWhoHasHisOriginAtHisFeetHitsAllAround) {
 	for (const float foe_feet : {0.0f, 16.0f}) {
 		for (const Vector2 &way : {Vector2(1.5, 0), Vector2(0, 1.5), Vector2(-1.5, 0), Vector2(0, -1.5)}) {

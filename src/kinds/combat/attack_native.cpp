@@ -68,6 +68,13 @@ double strength_of(SCMachineBase *machine, Object *action, int index, Node *figh
 /// Whoever is seen from above has no height.
 bool has_height(const Node *fighter) { return !is_2d_node(fighter) || is_seen_from_the_side(fighter); }
 
+/// A sentry who has never walked can't tell by himself that the game is seen from the side.
+void stand_as_upright_as(const Node *other, Node *fighter) {
+	if (Object::cast_to<CharacterBody2D>(fighter) && other && is_seen_from_the_side(other)) {
+		note_seen_from_the_side(fighter);
+	}
+}
+
 /// Where a body begins and ends, counted downwards. Without one, it is beside nobody.
 struct Heights {
 	float head = INFINITY, feet = -INFINITY;
@@ -346,6 +353,7 @@ struct Attack final : SCNativeAction {
 			action->call(SC_NAME("_warn_attack"), machine, index, (int)NO_AIM, fighter);
 		}
 		const Variant aimed_at = aim_variable.is_empty() ? Variant() : machine->get_value(aim_variable);
+		stand_as_upright_as(live_node(aimed_at), fighter);
 		const AABB body = body_of(fighter);
 		const auto [heading, stoop] = take_aim(fighter, aimed_at, body, weapon.reach);
 
