@@ -233,8 +233,6 @@ private:
 	TypedArray<Array> system_connections;
 	int loop_limit = LOOP_INCREMENT_LIMIT;
 	bool let_go = false;
-	/// It is being moved with the node that it acts on.
-	bool moving = false;
 	/// It should begin, but is outside of the tree or switched off.
 	bool wants_to_start = false;
 	/// It has taken its values, and hasn't begun.

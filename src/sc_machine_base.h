@@ -516,6 +516,10 @@ protected:
 	Dictionary shares;
 	/// Also while it is out of the tree.
 	bool leaves_tree = false;
+	/// It is being moved with the node that it acts on.
+	bool moving = false;
+	/// Has its turn in this frame all the same: the engine passes over a node that was moved before that.
+	void catch_up_with_frame();
 
 	static void _bind_methods();
 	void _notification(int p_what);
@@ -703,6 +707,8 @@ private:
 	std::unique_ptr<SCOwnMemory> nobodys_memory;
 
 	// What each step needs, close together: in a game with many machines, most of a step is waiting for memory.
+	/// The last idle frame in which it had its turn.
+	uint64_t ticked_in = 0;
 	/// Kept alive by its run, or by given_state.
 	SCMachineState *current_state = nullptr;
 	SCRun *calling = nullptr;

@@ -25,7 +25,9 @@ void SCMachineBase::_notification(int p_what) {
 		case NOTIFICATION_PHYSICS_PROCESS: tick_physics(get_physics_process_delta_time()); break;
 		case NOTIFICATION_ENTER_TREE:
 			leaves_tree = false;
-			awake_since = Engine::get_singleton()->get_process_frames();
+			if (!moving) {
+				awake_since = Engine::get_singleton()->get_process_frames();
+			}
 			if (!holds) {
 				refresh_ticking_if_stale();
 			}

@@ -154,6 +154,7 @@ void SCMachine::move_node_now(Node *p_node, Node *p_parent, bool p_keep_global_t
 	for (const uint64_t id : moved) {
 		if (SCMachine *machine = node_of<SCMachine>(id)) {
 			machine->moving = false;
+			machine->catch_up_with_frame();
 			if (!machine->is_inside_tree()) {
 				// Its new place isn't in the tree, so it has left after all.
 				machine->leave_tree();

@@ -3,9 +3,11 @@
 // A step walks over a copy of the live runs and, in each, over a copy of its tick list: whatever an action does to the
 // machine, the walk stays on firm ground. What it did shows afterwards: no current state means that the machine
 // stopped, a run that isn't alive was left. Runs made on the way have their first tick in the next step.
+#include "common/callable.h"
 #include "common/elapsed.h"
 #include "machine/hold.h"
 #include "sc_machine_base.h"
+#include "world/frames_since.h"
 
 #include <godot_cpp/classes/engine.hpp>
 
@@ -13,7 +15,22 @@
 
 void SCMachineBase::tick_idle(double p_delta) {
 	const Measurement measurement;
+	ticked_in = last_idle_frame;
 	tick(p_delta, false);
+}
+
+void SCMachineBase::catch_up_with_frame() {
+	const auto is_passed_over = [](const SCMachineBase *p_machine) {
+		return p_machine->ticked_in != last_idle_frame && !is_between_frames() && p_machine->is_processing() &&
+				p_machine->can_process();
+	};
+	if (is_passed_over(this) && !Engine::get_singleton()->is_in_physics_frame()) {
+		when_called(this, "Machine: catch up", [=](SCMachineBase *p_machine) {
+			if (is_passed_over(p_machine)) {
+				p_machine->tick_idle(p_machine->get_process_delta_time());
+			}
+		}).call_deferred();
+	}
 }
 
 void SCMachineBase::tick_physics(double p_delta) {

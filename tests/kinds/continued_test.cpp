@@ -181,6 +181,16 @@ TEST_F(ContinuedTest, WhoeverTriesAgainHasCountedTheCratesThatAreInTheBarn) {
 			move(crate, 5);
 		}
 		expect(0, "once all are out");
+		move("Staying", 0);
+		change(CAVE);
+		act(CHANGE, {{"scene_path", LEVEL}});
+		while (!in_scene("Staying0")) {
+			run(0.01);
+		}
+		for (const char *crate : {"Staying0", "Staying1", "Staying2"}) {
+			in_scene(crate)->queue_free();
+		}
+		expect(0, "when it is gone as the player is back");
 	}
 }
 

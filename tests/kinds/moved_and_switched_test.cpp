@@ -1,6 +1,7 @@
 // Nodes that are moved to another parent, switched off and on, and kept running through a pause.
 #include "bodies_stage.h"
 #include "kind_stage.h"
+#include "pressing.h"
 
 #include "common/ids.h"
 #include "common/nodes.h"
@@ -253,6 +254,26 @@ TEST_F(MovedAndSwitchedTest, AFlagThatGoesHomeFromSomebodysHandIsntTakenOnTheWay
 	run(0.2);
 	EXPECT_EQ(machine->get("current_state").stringify(), "Home");
 	EXPECT_EQ(flag->get_global_position(), Vector2(300, 0));
+}
+
+// The engine passes over a node that was moved before its turn in a frame.
+TEST_F(MovedAndSwitchedTest, AParrotHearsTheKeyByWhichItsBearerGetsIntoTheBoat) {
+	const Ref<Resource> hears_key =
+			make("SCEventOnInputAction", {{"input_action", "Key: E"}, {"event_name", "pressed"}});
+	const auto listen = [&](Node *p_who, const Array &p_done) {
+		play_states(Array::make(state("Waits", Array::make(hears_key), Array::make(transition("pressed", "Moves"))),
+							state("Moves", p_done)),
+				{}, p_who);
+	};
+	Node *boat = add("Boat"), *hero = add("Hero");
+	listen(hero, Array::make(make("SCReparentAction", {{"new_parent_path", boat->get_path()}})));
+	listen(add("Parrot", hero), Array());
+	run(0.1);
+	key(KEY_E, true);
+	run(0.1);
+	key(KEY_E, false);
+	EXPECT_EQ(hero->get_parent(), boat);
+	EXPECT_EQ(machine->get("current_state").stringify(), "Moves");
 }
 
 TEST_F(MovedAndSwitchedTest, ReparentEndsThoughTheNodeIsGone) {

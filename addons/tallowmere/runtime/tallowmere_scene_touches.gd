@@ -56,8 +56,23 @@ static func know_again(tree: SceneTree, notes: Dictionary, nodes: Dictionary, ma
 	var known: int = SCMachineBase.native_helper(&"know_touches",
 			[known_to_all + _known_to_some(notes, nodes, machines), machines, outdated, before.filter(is_noted)])
 	_tell_who_stayed.call_deferred(noted, nodes.values())
+	_tell_who_is_removed(tree, touches)
 	# After `tell_who_left`.
 	Doorway.once_noticed(tree, touches.map(func(touch): return touch[1]), func(): _forget.call_deferred(known, nodes.values()))
+
+
+# The engine doesn't, until it has noticed him again. Such as a wolf who was beaten in a battle elsewhere, and is gone as the player is
+# back: a gate may wait until none is left.
+static func _tell_who_is_removed(tree: SceneTree, touches: Array) -> void:
+	var telling := {}
+	for touch in touches:
+		if _heard(touch[0], touch[1], "exited"):
+			telling[touch] = func(): if touch[1].is_queued_for_deletion() and is_instance_valid(touch[0]): _tell_who_left(touch[0], [touch[1]], false)
+			touch[1].tree_exiting.connect(telling[touch])
+	Doorway.once_noticed(tree, [], func():
+		for touch in telling:
+			if is_instance_valid(touch[1]):
+				touch[1].tree_exiting.disconnect(telling[touch]))
 
 
 # The player may come back elsewhere than at the door by which he has left, and the engine tells nobody that he isn't there any more.

@@ -12,9 +12,8 @@ void SCInteractionAction::_bind_methods() {
 			 "place of an area, a hint and a key on every chest. Only something whose machine would do something with "
 			 "USED just now is offered, so a chest already opened stops asking to be opened. Nothing hidden is: hide a "
 			 "gate's picture, and not the gate, if it is to be shut again. What the prompt says after the key comes "
-			 "from "
-			 "the thing's own machine when it has a text variable called prompt, such as \"to open\". Otherwise it "
-			 "comes from Prompt here. It reaches through walls, so keep Reach short in a house.");
+			 "from the thing's own machine when it has a text variable called prompt, such as \"to open\". Otherwise "
+			 "it comes from Prompt here. It reaches through walls, so keep Reach short in a house.");
 	setting<&K::usable_group>("The group of what can be used, such as the chests, levers and doors." SC_JOIN_GROUP);
 	setting<&K::reach>(distance(),
 			"How near something must be to be used, from the middle of the player to its middle, in metres in 3D and "

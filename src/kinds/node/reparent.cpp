@@ -10,10 +10,11 @@ void SCReparentAction::_bind_methods() {
 			 "Off, it keeps its place relative to its parent, and jumps to the same spot on the new one. What comes "
 			 "below it in the same state, and needs the node in its new place, has Wait For Previous ticked, and so "
 			 "has each action between the two. A path that only leads up, such as ../.., is the new parent from then "
-			 "on: send "
-			 "the old one its event before.");
+			 "on: send the old one its event before.");
 	setting<&K::node_path>("The node to move. Leave empty for Self, the node this Machine works on.");
-	setting<&K::new_parent_path>("The node it goes under. Leave empty for the scene being played.");
+	setting<&K::new_parent_path>(
+			"The node it goes under, as picked in the scene: a path counts from where this machine was at first. "
+			"Leave empty for the scene being played.");
 	setting<&K::keep_global_transform>(
 			"Keep it where it is in the world, turned and sized as it is. Off, it keeps its position, rotation and "
 			"scale relative to its parent, and so jumps with the change.");
