@@ -153,7 +153,7 @@ Course<SCVectorOf<Body>> course_of(
 		}
 		const double reach = SC_SETTING(action, stop_within);
 		const Variant beside = somebody ? place_to_get_down_to(body, somebody, reach) : Variant();
-		course.gets_down = beside.get_type() != Variant::NIL;
+		course.gets_down = beside.get_type() != Variant::NIL && !is_deck_for(body, somebody);
 		const V gap = way_to(body, course.gets_down ? beside : goal, falls);
 		const double distance = gap.length();
 		const double stop_within = course.gets_down ? 0 : reach;
@@ -240,8 +240,7 @@ void walk(SCMachineBase *machine, Object *action, int index, Body *body, double 
 	const bool falls = falls_allowed(machine, action, body);
 	Node *somebody = somebody_to_come_to(machine, action);
 	const bool minds_floors = falls && !hovers(body, somebody);
-	Node *beneath = minds_floors && !is_deck_for(body, somebody) ? somebody : nullptr;
-	const auto course = course_of(machine, action, index, body, beneath, falls, delta);
+	const auto course = course_of(machine, action, index, body, minds_floors ? somebody : nullptr, falls, delta);
 	auto velocity = next_velocity(body->get_velocity(), course.speed, course.pace, falls);
 	if constexpr (!IS_FLAT) {
 		if ((int64_t)SC_SETTING(action, space) == SCMoveCharacterAction::SIDE_ON) {
