@@ -75,6 +75,8 @@ static func _push_along(_share: float, body: Node) -> void:
 	if push and _driven.get(body.get_instance_id(), -1) != Engine.get_physics_frames():
 		var frame := body.get_physics_process_delta_time()
 		body.move_and_collide(push.left_in(-frame / 2.0) * frame)
+		# Who is knocked back looks where he looked before.
+		SCMachineBase.native_helper(&"put_back_heading", [body, heading_noted_of(body)])
 
 
 # The push for this one step. Of the frames that it may stand for, only this one isn't pushed yet.
