@@ -52,14 +52,14 @@ bool leans_on(Node *body, Node *thing) {
 			if (touch->get_collider() != thing || (stands && is_floor_for(character, normal))) {
 				continue;
 			}
-			const float half = half_a_metre(normal);
-			// A step up is no wall. And one of the two may have been put elsewhere since.
+			// What he can step up to is no wall. And one of the two may have been put elsewhere since.
 			const bool may_step_up = stands && (!is_somebody(thing) || is_deck_for(body, thing));
-			const auto lift = character->get_up_direction() * (may_step_up ? half : 0);
+			const double step = may_step_up ? (double)character->get_meta(SC_NAME("tallowmere_steps_up"), 0.0) : 0;
+			const auto lift = character->get_up_direction() * (float)(1.1 * step);
 			Ref<SCCollisionOf<Character>> hit;
 			hit.instantiate();
-			leans = character->test_move(
-							character->get_global_transform().translated(lift), -normal * (half / 5), hit) &&
+			leans = character->test_move(character->get_global_transform().translated(lift),
+							-normal * (half_a_metre(normal) / 5), hit) &&
 					hit->get_collider() == thing;
 		}
 	});

@@ -52,8 +52,13 @@ void let_water_notice(Node *water, const Node *body) {
 	with_twin<CollisionObject2D, CollisionObject3D>(
 			const_cast<Node *>(body), [&](const auto *object) { layers = object->get_collision_layer(); });
 	with_twin<CollisionObject2D, CollisionObject3D>(water, [&](auto *area) {
-		if (area->get_collision_mask() == FIRST_LAYER && !(layers & FIRST_LAYER)) {
-			area->set_collision_mask(layers | FIRST_LAYER);
+		const uint32_t mask = area->get_collision_mask();
+		// Not one that the designer has chosen. Several swimmers may each have a layer of their own.
+		const bool is_ours =
+				mask == FIRST_LAYER || (int64_t)area->get_meta(SC_NAME("tallowmere_notices"), FIRST_LAYER) == mask;
+		if (is_ours && !(layers & mask)) {
+			area->set_collision_mask(mask | layers);
+			area->set_meta(SC_NAME("tallowmere_notices"), mask | layers);
 		}
 	});
 }

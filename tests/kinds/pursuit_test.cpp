@@ -105,6 +105,7 @@ TEST_F(PursuitTest, HasReachedWhomItBumpsIntoAndNobodyOnAnotherFloor) {
 	for (const World &world : {worlds[0], worlds[2]}) {
 		ground(world, -20, 20);
 		for (const Case &each : {Case{"a boss as wide as a house", Vector2(6, 3), 0, true},
+					 {"a crocodile as low as a step", Vector2(6, 0.4f), 0, true},
 					 {"somebody on a step", Vector2(0.8f, 1.8f), 0.6, true},
 					 {"somebody right above", Vector2(0.8f, 1.8f), 2.1, true},
 					 {"somebody on thin boards", Vector2(0.8f, 1.8f), 2.1, false, 8},

@@ -35,7 +35,9 @@ TEST_F(WaterTest, WaterIsAnAreaOrHoldsOne) {
 TEST_F(WaterTest, WaterNoticesBodiesOnOtherLayersUnlessItsMaskWasChosen) {
 	Area2D *water = add<Area2D>("Water");
 	CharacterBody2D *body = add<CharacterBody2D>("Body");
-	for (const auto &[mask, layer, after] : {std::tuple(1u, 1u, 1u), {1u, 3u, 1u}, {1u, 2u, 3u}, {4u, 2u, 4u}}) {
+	// After one swimmer, another one may come on a layer of his own.
+	for (const auto &[mask, layer, after] :
+			{std::tuple(1u, 1u, 1u), {1u, 3u, 1u}, {3u, 8u, 3u}, {1u, 2u, 3u}, {3u, 8u, 11u}, {4u, 2u, 4u}}) {
 		water->set_collision_mask(mask);
 		body->set_collision_layer(layer);
 		let_water_notice(water, body);

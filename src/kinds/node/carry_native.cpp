@@ -275,6 +275,8 @@ void pick_up(Node *thing, Node *hand, bool snaps, Node *giver) {
 	if (!is_carried(thing)) {
 		take_hold(thing, thing->get_name(), thing->get_parent(), is_mirrored(thing));
 	}
+	// Or it would slide out of the hand by what has hit it before.
+	thing->remove_meta(SC_NAME("tallowmere_push"));
 	Dictionary holders = record_of(thing)["holders"];
 	for (const Variant &each : holders.keys()) {
 		holders[each] = false;

@@ -173,6 +173,10 @@ struct Stepper {
 	}
 };
 
+double tallest_step(SCMachineBase *machine, Object *action) {
+	return number_or_variable(machine, SC_SETTING(action, tallest_step), SC_SETTING(action, tallest_step_variable));
+}
+
 template <typename Body>
 void step_up(SCMachineBase *machine, Object *action, int index, Body *body, double delta) {
 	constexpr double FROM_STEP_TO_STEP = 0.25;
@@ -182,8 +186,7 @@ void step_up(SCMachineBase *machine, Object *action, int index, Body *body, doub
 	if ((!is_on_a_stair && !body->is_on_wall()) || !is_in_a_space(body)) {
 		return;
 	}
-	const double tallest =
-			number_or_variable(machine, SC_SETTING(action, tallest_step), SC_SETTING(action, tallest_step_variable));
+	const double tallest = tallest_step(machine, action);
 	Stepper<Body> stepper = {body, tallest};
 	if (tallest > 0 && stepper.has_footing(is_on_a_stair) &&
 			(stepper.finds_touched_step() || (is_on_a_stair && stepper.finds_next_step(delta)))) {
@@ -196,9 +199,10 @@ void step_up(SCMachineBase *machine, Object *action, int index, Body *body, doub
 struct StepUp final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		// From now on the machine notes what speed it asked of the body.
+		const double tallest = tallest_step(machine, action);
 		with_character(
 				machine, SC_SETTING(action, body_path),
-				[](auto *body) { body->set_meta(SC_NAME("tallowmere_steps_up"), true); }, [](Node *) {});
+				[=](auto *body) { body->set_meta(SC_NAME("tallowmere_steps_up"), tallest); }, [](Node *) {});
 		machine->finish(index);
 	}
 
