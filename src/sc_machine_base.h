@@ -322,8 +322,6 @@ public:
 	Dictionary condition_slot(int p_index = 0);
 	/// The action that is asking, or -1.
 	int asking_action() const { return condition_action; }
-	/// The events that it answers with.
-	PackedStringArray events_of_asking_action();
 
 	// ---- Events ----
 

@@ -17,13 +17,6 @@ Dictionary SCMachineBase::condition_slot(int p_index) {
 	return condition_memory.get_type() == Variant::DICTIONARY ? (Dictionary)condition_memory : Dictionary();
 }
 
-PackedStringArray SCMachineBase::events_of_asking_action() {
-	const SCRun *run = condition_action >= 0 ? asked_run() : nullptr;
-	const bool is_known = run && (size_t)condition_action < run->list->actions.size();
-	const SCMachineAction *action = is_known ? run->list->actions[condition_action].action : nullptr;
-	return action ? action->events_sent() : PackedStringArray();
-}
-
 /// Turned round where the designer wants that.
 static bool answer_of_condition(SCMachineBase *p_machine, SCMachineCondition *p_condition, int p_action_index) {
 	if (!p_condition->from_variables.is_empty()) {

@@ -21,7 +21,9 @@ void SCChaseAction::_bind_methods() {
 	setting<&K::stop_within>(distance(),
 			"Stop this far short of it, so it does not push into what it is chasing. 0 for an enemy that hurts by "
 			"touching.");
-	setting<&K::reached_event>("Event sent when it gets that close. Empty sends nothing.");
+	setting<&K::reached_event>(
+			"Event sent when it gets that close. It doesn't come below somebody on another floor: to leap up to him, "
+			"take Check with Distance. Empty sends nothing.");
 	setting<&K::finish_on_arrival>(
 			"Finish once it has arrived, so a transition on FINISHED carries on. Off keeps chasing until the state is "
 			"left. Losing what it chases never finishes it, and it stands and waits.");

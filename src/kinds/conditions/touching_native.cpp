@@ -186,22 +186,13 @@ Vector3 place_ahead(CharacterBody3D *body) {
 	return body->get_global_position() + way.normalized();
 }
 
-/// Whether the answer takes him back to where he came from. Grass in which a fight comes after a while doesn't.
-bool leads_straight_back(SCMachineBase *machine, const Variant &found) {
-	const PackedStringArray events = machine->events_of_asking_action();
-	return events.is_empty() ? SCMachine::would_send_back(machine, found)
-							 : std::any_of(events.ptr(), events.ptr() + events.size(), [&](const String &event) {
-								   return SCMachine::would_send_back(machine, found, event);
-							   });
-}
-
 /// Whoever has arrived in a doorway has to step out of it before it takes him back.
 bool still_stands_where_he_arrived(SCMachineBase *machine, const Variant &found) {
 	Dictionary memory = machine->condition_slot();
 	const StringName &key = SC_NAME("arrived");
 	if (found.get_type() == Variant::NIL) {
 		memory.erase(key);
-	} else if (leads_straight_back(machine, found)) {
+	} else if (SCMachine::would_send_back(machine, found)) {
 		memory[key] = true;
 	}
 	return memory.has(key);

@@ -55,7 +55,8 @@ void SCMoveCharacterAction::_bind_methods() {
 			.shown_if(&K::has_goal);
 	setting<&K::arrived_event>(
 			"Event sent the first time it gets that close. Lead on from there with it: FINISHED comes as soon as "
-			"the state begins. Empty sends nothing.")
+			"the state begins. It doesn't come below somebody on another floor: to leap up to him, take Check with "
+			"Distance. Empty sends nothing.")
 			.shown_if(&K::has_goal);
 	setting<&K::speed>(distance(), "Full speed, in metres per second in 3D or pixels per second in 2D.")
 			.shown_if(&K::has_speed);
