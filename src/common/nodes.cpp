@@ -6,6 +6,8 @@
 #include "common/internal_nodes.h"
 #include "common/name_map.h"
 
+#include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
@@ -30,6 +32,9 @@ SCPlace node_position(const Node *p_node) {
 }
 
 bool is_2d_node(const Node *p_node) { return Object::cast_to<Node2D>(p_node) || Object::cast_to<Control>(p_node); }
+bool is_character(const Node *p_node) {
+	return Object::cast_to<CharacterBody2D>(p_node) || Object::cast_to<CharacterBody3D>(p_node);
+}
 
 bool has_place(const Object *p_object) {
 	const Node *node = Object::cast_to<Node>(p_object);

@@ -24,6 +24,7 @@ struct SCPlace {
 /// outside of the tree.
 SCPlace node_position(const Node *p_node);
 bool is_2d_node(const Node *p_node);
+bool is_character(const Node *p_node);
 bool has_place(const Object *p_object);
 /// Vectors by their parts, nodes by their place, anything else as zero.
 Vector2 to_vector2(const Variant &p_value);

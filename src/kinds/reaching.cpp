@@ -1,6 +1,7 @@
 // Whether a creature has got to somebody; see the header.
 #include "kinds/reaching.h"
 
+#include "common/nodes.h"
 #include "common/twins.h"
 #include "kinds/stride.h"
 #include "world/body_notes.h"
@@ -38,10 +39,6 @@ bool is_deck_for(Node *body, Node *other) {
 	});
 }
 
-static bool is_somebody(const Node *thing) {
-	return Object::cast_to<CharacterBody2D>(thing) || Object::cast_to<CharacterBody3D>(thing);
-}
-
 bool leans_on(Node *body, Node *thing) {
 	bool leans = false;
 	with_twin<CharacterBody2D, CharacterBody3D>(body, [&]<typename Character>(Character *character) {
@@ -53,7 +50,7 @@ bool leans_on(Node *body, Node *thing) {
 				continue;
 			}
 			// What he can step up to is no wall. And one of the two may have been put elsewhere since.
-			const bool may_step_up = stands && (!is_somebody(thing) || is_deck_for(body, thing));
+			const bool may_step_up = stands && (!is_character(thing) || is_deck_for(body, thing));
 			const double step = may_step_up ? (double)character->get_meta(SC_NAME("tallowmere_steps_up"), 0.0) : 0;
 			const auto lift = character->get_up_direction() * (float)(1.1 * step);
 			Ref<SCCollisionOf<Character>> hit;

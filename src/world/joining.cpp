@@ -10,8 +10,6 @@
 #include "common/words.h"
 #include "sc_native_actions.h"
 
-#include <godot_cpp/classes/character_body2d.hpp>
-#include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/engine.hpp>
 
 #include <algorithm>
@@ -88,10 +86,7 @@ void join(Node *copy, Node *parent, uint64_t scene, Joining when) {
 }
 
 /// What a shot does, whoever made it has done. A character that can be hurt is none: a level makes enemies.
-bool is_shot(const Node *node) {
-	const bool is_character = Object::cast_to<CharacterBody2D>(node) || Object::cast_to<CharacterBody3D>(node);
-	return !is_character || !node->is_in_group(SC_NAME("_tallowmere_hurtable"));
-}
+bool is_shot(const Node *node) { return !is_character(node) || !node->is_in_group(SC_NAME("_tallowmere_hurtable")); }
 
 } // namespace
 

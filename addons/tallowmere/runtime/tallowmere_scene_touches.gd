@@ -66,13 +66,17 @@ static func know_again(tree: SceneTree, notes: Dictionary, nodes: Dictionary, ma
 static func _tell_who_is_removed(tree: SceneTree, touches: Array) -> void:
 	var telling := {}
 	for touch in touches:
-		if _heard(touch[0], touch[1], "exited"):
-			telling[touch] = func(): if touch[1].is_queued_for_deletion() and is_instance_valid(touch[0]): _tell_who_left(touch[0], [touch[1]], false)
-			touch[1].tree_exiting.connect(telling[touch])
+		telling[touch] = func(): _tell_if_removed(touch)
+		touch[1].tree_exiting.connect(telling[touch])
 	Doorway.once_noticed(tree, [], func():
 		for touch in telling:
 			if is_instance_valid(touch[1]):
 				touch[1].tree_exiting.disconnect(telling[touch]))
+
+
+static func _tell_if_removed(touch: Array) -> void:
+	if touch[1].is_queued_for_deletion() and is_instance_valid(touch[0]):
+		_tell_who_left(touch[0], [touch[1]], false)
 
 
 # The player may come back elsewhere than at the door by which he has left, and the engine tells nobody that he isn't there any more.

@@ -3,6 +3,7 @@
 // Whoever hears of one drop may free the body or end the state; the rest drops all the same, where the body was.
 #include "common/helper_of.h"
 #include "common/ids.h"
+#include "common/nodes.h"
 #include "kinds/action_shapes.h"
 #include "kinds/items/drop_loot.h"
 #include "kinds/items/item_numbers.h"
@@ -13,8 +14,8 @@
 #include "world/new_nodes.h"
 #include "world/senses.h"
 
-#include <godot_cpp/classes/character_body2d.hpp>
-#include <godot_cpp/classes/character_body3d.hpp>
+#include <godot_cpp/classes/physics_body2d.hpp>
+#include <godot_cpp/classes/physics_body3d.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -56,8 +57,7 @@ class Floor {
 	void learn_solid(Body *body, Box box) {
 		// What is larger than this is the level, and no chest.
 		constexpr float LARGEST = 4;
-		const bool is_character = Object::cast_to<CharacterBody2D>(body) || Object::cast_to<CharacterBody3D>(body);
-		if (is_character || !box_of_shapes(body, box)) {
+		if (is_character(body) || !box_of_shapes(body, box)) {
 			return;
 		}
 		const Rect2 part = from_above(box);

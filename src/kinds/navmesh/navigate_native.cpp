@@ -1,4 +1,5 @@
 // What Navigate To and Get Navigation Point do while a machine runs.
+#include "common/nodes.h"
 #include "common/own_memory.h"
 #include "common/twins.h"
 #include "kinds/action_shapes.h"
@@ -155,8 +156,7 @@ private:
 	/// Once for each body, whoever moves it.
 	static void tell_if_it_cannot_slide(Node *body) {
 		const StringName &told = SC_NAME("tallowmere_moved_by_position");
-		const bool slides = Object::cast_to<CharacterBody2D>(body) || Object::cast_to<CharacterBody3D>(body);
-		if (!slides && !body->has_meta(told)) {
+		if (!is_character(body) && !body->has_meta(told)) {
 			body->set_meta(told, true);
 			UtilityFunctions::push_warning(vformat("%s is not a character body, so it is moved straight to where it is "
 												   "going and will not slide round walls or fall.",

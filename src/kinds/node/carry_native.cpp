@@ -11,6 +11,7 @@
 #include "common/callable.h"
 #include "common/helper_of.h"
 #include "common/ids.h"
+#include "common/nodes.h"
 #include "common/twins.h"
 #include "kinds/action_shapes.h"
 #include "kinds/node/carry.h"
@@ -330,8 +331,7 @@ void turn_over(Node2D *thing) {
 }
 
 void let_fly(Node *thing, const Variant &flight) {
-	const bool is_character = Object::cast_to<CharacterBody2D>(thing) || Object::cast_to<CharacterBody3D>(thing);
-	if (is_character && last_driven_frame(thing) >= 0) {
+	if (is_character(thing) && last_driven_frame(thing) >= 0) {
 		// Its machine gives it a speed of its own in the next tick.
 		move_script.call(SC_NAME("add_push"), thing, flight);
 	} else {

@@ -62,8 +62,7 @@ void SCGetChildrenAction::_bind_methods() {
 			 "place, or how many there are. The markers under a Waypoints node for a patrol to walk, the enemies left "
 			 "under a Wave node, the first item on a shelf, the cards in a hand. Only the nodes one step down count, "
 			 "but for machines, in the order the Scene dock lists them, the first being 0. For Each then works through "
-			 "the list one "
-			 "child at a time, and a Check on the count can tell when a wave is cleared.");
+			 "the list one child at a time, and a Check on the count can tell when a wave is cleared.");
 	setting<&K::node_path>(
 			"The node whose children are looked at. Leave empty for Self, the node this Machine works on.");
 	setting<&K::store_in>(

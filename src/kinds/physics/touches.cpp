@@ -1,8 +1,8 @@
 // The kinds that tell what touches what; see the header.
 #include "kinds/physics/touches.h"
 
-#include <godot_cpp/classes/character_body2d.hpp>
-#include <godot_cpp/classes/character_body3d.hpp>
+#include "common/nodes.h"
+
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
 
@@ -62,12 +62,11 @@ String SCGetContactAction::_summary() const {
 
 void SCGetContactAction::_warn_contact(SCMachineBase *m, int index, int which, Node *body) {
 	if (which == NO_RIGID_BODY) {
-		const bool is_character = Object::cast_to<CharacterBody2D>(body) || Object::cast_to<CharacterBody3D>(body);
 		complain(m, index, "%s. Pick a RigidBody2D or RigidBody3D under Node%s.",
 				body ? vformat("%s is not a RigidBody2D or RigidBody3D, so Godot keeps no record of what it touches",
 							   name_of(body))
 					 : String("there is no rigid body here"),
-				is_character ? ". For a character body, Get Last Collision says what it bumped into" : "");
+				is_character(body) ? ". For a character body, Get Last Collision says what it bumped into" : "");
 	} else if (which == NOTHING_TO_STORE) {
 		complain(m, index,
 				"every Store setting and Hit Event are empty, so what it finds goes nowhere. Pick a variable to store "

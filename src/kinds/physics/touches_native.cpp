@@ -1,5 +1,6 @@
 // What Get Last Collision, Get Overlapping and Event On Collision do while a machine runs.
 #include "common/ids.h"
+#include "common/nodes.h"
 #include "common/own_memory.h"
 #include "common/twins.h"
 #include "kinds/action_shapes.h"
@@ -232,7 +233,7 @@ struct EventOnCollision final : SCListeningAction {
 		const Node *first = node->is_inside_tree() && !group.is_empty()
 				? node->get_tree()->get_first_node_in_group(group)
 				: nullptr;
-		return Object::cast_to<CharacterBody2D>(first) || Object::cast_to<CharacterBody3D>(first);
+		return is_character(first);
 	}
 
 	void enter(SCMachineBase *machine, Object *action, int index) override {
