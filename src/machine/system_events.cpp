@@ -14,7 +14,6 @@
 #include "design/transition.h"
 #include "sc_action.h"
 #include "sc_machine.h"
-#include "world/arrivals.h"
 #include "world/known_touches.h"
 #include "world/physics_queries.h"
 
@@ -200,56 +199,6 @@ bool SCMachine::_listen_to_system_event(const StringName &p_wanted) {
 										   : hear("input_event", Heard::MOUSE_OVER_BODY));
 		default: return hear(event->signal, Heard::PLAIN);
 	}
-}
-
-/// Whether the machine leads to another scene from there by itself, or behind a talk, which nobody wants to hear each time that
-/// he arrives. A saved game already knows of the save point in which the player stood. r_passed: states that are looked at.
-static bool leads_back(SCMachine *p_machine, const StringName &p_state, SCArrival p_arrival, Array &r_passed) {
-	const Ref<SCMachineState> state = p_machine->find_state(p_state);
-	if (state.is_null() || r_passed.has(state)) {
-		return false;
-	}
-	r_passed.push_back(state);
-	PackedStringArray ends = {SC_NAME("FINISHED")};
-	for (const SCMachineAction *action : live_in<SCMachineAction>(state->actions)) {
-		if (is_a(action, "SCChangeSceneAction") || (p_arrival == SCArrival::BY_LOAD && action->_saves_the_scene())) {
-			return true;
-		}
-		if (action->_is_passed_over()) {
-			ends.append_array(action->events_sent());
-		}
-	}
-	const Array ways = state->transitions;
-	return std::any_of(begin(ways), end(ways), [&](const Variant &p_way) {
-		const auto *way = Object::cast_to<SCMachineTransition>(live_object(p_way));
-		return way && ends.has(way->event) && leads_back(p_machine, way->to_state, p_arrival, r_passed);
-	});
-}
-
-bool SCMachine::would_send_back(SCMachineBase *p_machine, const Variant &p_who, const StringName &p_event) {
-	SCMachine *machine = Object::cast_to<SCMachine>(p_machine);
-	SCArrival arrival = arrival_of(p_who);
-	if (arrival == SCArrival::NONE) {
-		// The player's own machine hears of whatever lies where he arrives.
-		arrival = arrival_of(machine);
-	}
-	if (!machine || arrival == SCArrival::NONE) {
-		return false;
-	}
-	const bool is_any = p_event.is_empty();
-	Array passed;
-	const Array states = is_any ? machine->all_states() : machine->active_states();
-	for (const SCMachineState *state : live_in<SCMachineState>(states)) {
-		if (is_any && leads_back(machine, state->state_name, arrival, passed)) {
-			return true;
-		}
-		for (const SCMachineTransition *way : live_in<SCMachineTransition>(state->transitions)) {
-			if (way->event == p_event && leads_back(machine, way->to_state, arrival, passed)) {
-				return true;
-			}
-		}
-	}
-	return false;
 }
 
 bool SCMachine::_pickable(Node *p_node) {

@@ -23,6 +23,7 @@
 #include "common/ids.h"
 #include "common/names.h"
 #include "design/lists.h"
+#include "machine/doorways.h"
 #include "machine/hold.h"
 #include "sc_action.h"
 #include "sc_machine_base.h"
@@ -89,6 +90,7 @@ SCWayHere SCMachineBase::led_by(const StringName &p_event, const SCRun *p_run, c
 			way_here = before->way_here;
 			note_question(*before, way_here);
 			way_here.is_by_arrival &= !is_answer || teller->way_here.is_by_arrival;
+			way_here.is_by_arrival = way_here.is_by_arrival && !events_of_no_door(before->state.ptr()).has(p_event);
 		}
 		way_here.by = said == SCLedBy::USED_UP ? said : SCLedBy::ITS_END;
 	} else {

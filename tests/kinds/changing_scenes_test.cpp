@@ -819,17 +819,18 @@ TEST_F(ChangingScenesWithBagsTest, WhoArrivesInADoorwayStaysUntilHeComesBackToIt
 	}
 }
 
+static Node *solid(Node *p_body, const char *p_name, Node *p_parent) {
+	CollisionShape2D *shape = memnew(CollisionShape2D);
+	shape->set_shape(circle(5));
+	p_body->set_name(p_name);
+	p_body->add_child(shape);
+	p_parent->add_child(p_body);
+	return p_body;
+}
+
 // The door says "Press E" at once, and a film that begins there leads on.
 TEST_F(ChangingScenesTest, WhoArrivesInADoorwayIsFreeToGo) {
 	const char *const path = "res://hall.tscn";
-	const auto solid = [](Node *p_body, const char *p_name, Node *p_parent) {
-		CollisionShape2D *shape = memnew(CollisionShape2D);
-		shape->set_shape(circle(5));
-		p_body->set_name(p_name);
-		p_body->add_child(shape);
-		p_parent->add_child(p_body);
-		return p_body;
-	};
 	const Ref<Resource> tells = make("SCSendEventAction", {{"event_name", "film"}, {"reach", 2}});
 	Node *hall = put("Hall");
 	solid(memnew(CharacterBody2D), "Guest", hall)->add_to_group("player", true);
@@ -932,6 +933,46 @@ TEST_F(ChangingScenesTest, WhatWasTakenOutAndPutBackLacksNothingTwice) {
 	change("res://den.tscn");
 	ASSERT_TRUE(in_scene("Wolf"));
 	EXPECT_FALSE(machine_in(in_scene("Wolf")));
+}
+
+// Only a door waits until he steps out of it. Grass with fights in it, or a swamp, has him at once.
+TEST_F(ChangingScenesTest, WhoArrivesInTheGrassMeetsItsFights) {
+	struct Case {
+		const char *path, *passes;
+		Settings settings;
+		const char *leads_on;
+		bool is_door;
+	};
+	const Ref<Resource> never = make("SCChanceCondition", {{"chance", 0.0}});
+	for (const Case &each : std::vector<Case>{
+				 {"res://meadow1.tscn", "SCWaitAction", {{"seconds", 0.5}}, "FINISHED", true},
+				 {"res://meadow2.tscn", "SCWaitAction", {{"seconds", 0.5}, {"random_extra", 2.0}}, "FINISHED", false},
+				 {"res://meadow3.tscn", "SCWaitAction", {{"seconds", 8.0}}, "FINISHED", false},
+				 {"res://meadow4.tscn", "SCWaitAction", {{"seconds", 8.0}}, "opened", true},
+				 {"res://meadow5.tscn", "SCCheckAction", {{"condition", never}, {"true_event", "found"}}, "found",
+						 false},
+				 {"res://meadow6.tscn", "SCRandomEventAction",
+						 {{"events", Array::make("none", "found")}, {"weights", Array::make(1, 0)}}, "found", false},
+		 }) {
+		Node *meadow = put("Meadow");
+		solid(memnew(CharacterBody2D), "Guest", meadow)->add_to_group("player", true);
+		Node *machine = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
+		machine->set_name("Machine");
+		const Ref<Resource> looks = make("SCCheckAction",
+				{{"condition", make("SCTouchingCondition", {{"only_group", "player"}})}, {"true_event", "touched"},
+						{"run_mode", 1}});
+		machine->set("template",
+				design(Array::make(state("Out", Array::make(looks), Array::make(transition("touched", "In"))),
+						state("In", Array::make(make(each.passes, each.settings)),
+								Array::make(transition(each.leads_on, "Away"))),
+						state("Away", Array::make(make(CHANGE, {{"scene_path", VILLAGE}}))))));
+		solid(memnew(Area2D), "Grass", meadow)->add_child(machine);
+		file(each.path, meadow);
+		change(each.path, {{"arrive_at", "Grass"}});
+		run(0.3);
+		EXPECT_EQ(state_of("Grass"), each.is_door ? "Out" : "In") << each.passes << each.leads_on;
+		change(CAVE);
+	}
 }
 
 // Where only his dog is carried over, he would stand in the doorway through which he had left.

@@ -1,0 +1,111 @@
+// Doorways: whoever arrives in one from another scene isn't sent back through it at once.
+//
+// He has to step out of it first. So a machine that would lead him on doesn't hear of him as he arrives.
+#include "machine/doorways.h"
+
+#include "common/names.h"
+#include "common/nodes.h"
+#include "design/lists.h"
+#include "design/state.h"
+#include "design/transition.h"
+#include "sc_action.h"
+#include "sc_machine.h"
+#include "world/arrivals.h"
+
+#include <algorithm>
+
+/// As long as a player counts as one who has just arrived, in seconds.
+static constexpr double LONGEST_CREAK = 2.5;
+
+static bool rolls_dice(const SCMachineAction *p_action) {
+	const Object *condition = p_action->is_class("SCCheckAction") ? live_object(p_action->get("condition")) : nullptr;
+	return p_action->is_class("SCRandomEventAction") || (condition && condition->is_class("SCChanceCondition"));
+}
+
+PackedStringArray events_of_no_door(const SCMachineState *p_state) {
+	PackedStringArray events;
+	for (const SCMachineAction *action : live_in<SCMachineAction>(p_state->actions)) {
+		if (action->is_class("SCWaitAction")) {
+			if ((double)action->get("random_extra") > 0 || (double)action->get("seconds") > LONGEST_CREAK) {
+				events.push_back(SC_NAME("FINISHED"));
+			}
+		} else if (rolls_dice(action)) {
+			events.append_array(action->events_sent());
+		}
+	}
+	return events;
+}
+
+namespace {
+
+/// Looks whether a machine leads to another scene by itself, or behind a talk, which nobody wants to hear each time that he
+/// arrives. A saved game already knows of the save point in which the player stood.
+class WayOut {
+	SCMachine *machine;
+	const SCArrival arrival;
+	/// Else only what a state sends at its end counts, and the answers to a talk.
+	const bool by_any_event;
+	Array passed;
+
+	bool is_there(const SCMachineAction *p_action) const {
+		return p_action->is_class("SCChangeSceneAction") ||
+				(arrival == SCArrival::BY_LOAD && p_action->_saves_the_scene());
+	}
+
+public:
+	WayOut(SCMachine *p_machine, SCArrival p_arrival, bool p_by_any_event) :
+			machine(p_machine), arrival(p_arrival), by_any_event(p_by_any_event) {}
+
+	bool lies_behind(const Ref<SCMachineState> &p_state) {
+		if (p_state.is_null() || passed.has(p_state)) {
+			return false;
+		}
+		passed.push_back(p_state);
+		PackedStringArray ends = {SC_NAME("FINISHED")};
+		for (const SCMachineAction *action : live_in<SCMachineAction>(p_state->actions)) {
+			if (is_there(action)) {
+				return true;
+			}
+			if (action->_is_passed_over()) {
+				ends.append_array(action->events_sent());
+			}
+		}
+		const PackedStringArray late = events_of_no_door(p_state.ptr());
+		for (const SCMachineTransition *way : live_in<SCMachineTransition>(p_state->transitions)) {
+			if ((by_any_event || ends.has(way->event)) && !late.has(way->event) &&
+					lies_behind(machine->find_state(way->to_state))) {
+				return true;
+			}
+		}
+		const Array inner = by_any_event ? (Array)p_state->inner_starts() : Array();
+		return std::any_of(begin(inner), end(inner), [&](const Variant &p_inner) { return lies_behind(p_inner); });
+	}
+};
+
+} // namespace
+
+bool SCMachine::would_send_back(SCMachineBase *p_machine, const Variant &p_who, const StringName &p_event) {
+	SCMachine *machine = Object::cast_to<SCMachine>(p_machine);
+	SCArrival arrival = arrival_of(p_who);
+	if (arrival == SCArrival::NONE) {
+		// The player's own machine hears of whatever lies where he arrives.
+		arrival = arrival_of(machine);
+	}
+	if (!machine || arrival == SCArrival::NONE) {
+		return false;
+	}
+	const bool is_any = p_event.is_empty();
+	WayOut out(machine, arrival, is_any);
+	const Array states = machine->active_states();
+	for (SCMachineState *state : live_in<SCMachineState>(states)) {
+		if (is_any && out.lies_behind(state)) {
+			return true;
+		}
+		for (const SCMachineTransition *way : live_in<SCMachineTransition>(state->transitions)) {
+			if (way->event == p_event && out.lies_behind(machine->find_state(way->to_state))) {
+				return true;
+			}
+		}
+	}
+	return false;
+}
