@@ -63,6 +63,21 @@ bool leans_on(Node *body, Node *thing) {
 	return leans;
 }
 
+/// Whether the body gets no further, and somebody doesn't come towards it, as a lift does on its way down.
+static bool stands_still_before(Node *body, Node *other) {
+	constexpr float SLOW = 0.6f;
+	bool is_still = false;
+	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
+		const auto velocity = character->get_real_velocity() - character->get_platform_velocity();
+		is_still = velocity.length() < SLOW * half_a_metre(velocity);
+		for (int i = 0; is_still && i < character->get_slide_collision_count(); i++) {
+			const auto touch = character->get_slide_collision(i);
+			is_still = touch->get_collider() != other || touch->get_collider_velocity().is_zero_approx();
+		}
+	});
+	return is_still;
+}
+
 /// How far the feet of the higher one are above the other's head; less than nothing when they stand beside each other.
 static float gap_over_head(const auto &one, const auto &other) {
 	return std::max(other.position.y - one.get_end().y, one.position.y - other.get_end().y);
@@ -201,8 +216,20 @@ Variant place_to_get_down_to(Node *body, Node *other, double reach) {
 	return found;
 }
 
-bool has_come_to(Node *body, Node *other, bool is_near, bool was_there, double reach, bool falls) {
-	const bool has_come = is_near || leans_on(body, other) || is_held_up_beside(body, other, reach);
-	const auto has_to_land = [&] { return !was_there && falls_off_ledge(body); };
+/// Whether something is between the two for good. The body may yet hop over the side of a cart, or get round a doorpost.
+static bool is_held_up(Node *body, Node *other, bool leans, double reach, SCArrival &arrival) {
+	constexpr int STEPS_TO_HOP = 6;
+	if (!leans && !is_held_up_beside(body, other, reach)) {
+		arrival.held_up_for = 0;
+		return false;
+	}
+	arrival.held_up_for = stands_still_before(body, other) ? arrival.held_up_for + 1 : 0;
+	return arrival.there || arrival.held_up_for > STEPS_TO_HOP;
+}
+
+bool has_come_to(Node *body, Node *other, bool is_near, SCArrival &arrival, double reach, bool falls) {
+	const bool leans = !is_near && leans_on(body, other);
+	const bool has_come = is_near || (leans && is_character(other)) || is_held_up(body, other, leans, reach, arrival);
+	const auto has_to_land = [&] { return !arrival.there && falls_off_ledge(body); };
 	return has_come && !(falls && (has_to_land() || is_on_another_floor(body, other, reach)));
 }

@@ -1,6 +1,8 @@
 // Whether a creature has got to somebody, so that a blow of its reaches him: he may be wide, stand on a step, or on another floor.
 #pragma once
 
+#include "common/names.h"
+
 #include <godot_cpp/classes/node.hpp>
 
 using namespace godot;
@@ -13,7 +15,17 @@ bool is_deck_for(Node *body, Node *other);
 /// Where a body lands beside somebody above whose head it is, on a ledge or on him: nobody strikes from up there, and who is stood
 /// on can't move. Nil for anybody else, under whom there is a roof or no room, or who shoots from a ledge.
 Variant place_to_get_down_to(Node *body, Node *other, double reach);
+/// What a walker remembers of his way to somebody.
+struct SCArrival {
+	bool there = false;
+	/// For so many steps, something has kept him from getting any nearer.
+	int held_up_for = 0;
+	static void each(auto &&field) {
+		field(SC_NAME("there"), &SCArrival::there);
+		field(SC_NAME("held_up_for"), &SCArrival::held_up_for);
+	}
+};
 /// Whether the body is where it wanted to get to somebody: near enough, or as near as it gets, and on the same floor. The middle of
 /// something wide stays further off, when it bumps into him or into the step on which he stands. Who comes down from a ledge has to
-/// land first: the next state may leave him in the air.
-bool has_come_to(Node *body, Node *other, bool is_near, bool was_there, double reach, bool falls);
+/// land first: the next state may leave him in the air. Ask in each step.
+bool has_come_to(Node *body, Node *other, bool is_near, SCArrival &arrival, double reach, bool falls);

@@ -335,6 +335,17 @@ double way_left_to(Node *body, const Variant &place, double near_enough, const S
 																			   : distance;
 }
 
+bool step_straight_toward(
+		SCMachineBase *machine, Node *body, const Variant &place, double way_left, const SCStride &stride) {
+	if (stride.minds_edges && stride.falls && floor_ends_toward(body, place, std::min(way_left, stride.length()))) {
+		halt_body(machine, body, stride);
+		return true;
+	}
+	const bool may_fall = stride.shuns_cliffs && stride.falls;
+	step_toward(machine, body, may_fall ? place_off_cliffs(body, place, stride) : place, way_left, stride);
+	return false;
+}
+
 bool steer_toward(
 		SCMachineBase *machine, Node *body, const Variant &place, double stop_within, const SCStride &stride) {
 	const bool is_flat = Object::cast_to<Node2D>(body);
@@ -354,13 +365,7 @@ bool steer_toward(
 		step_toward(machine, body, corner, way_left, stride);
 		return false;
 	}
-	if (stride.minds_edges && stride.falls && floor_ends_toward(body, place, std::min(way_left, stride.length()))) {
-		halt_body(machine, body, stride);
-		return true;
-	}
-	const bool may_fall = stride.shuns_cliffs && stride.falls;
-	step_toward(machine, body, may_fall ? place_off_cliffs(body, place, stride) : place, way_left, stride);
-	return false;
+	return step_straight_toward(machine, body, place, way_left, stride);
 }
 
 bool SCHeadway::is_stuck(const Node *body, double arrive_within, const SCStride &stride) {

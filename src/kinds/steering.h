@@ -63,6 +63,10 @@ double way_left_to(Node *body, const Variant &place, double near_enough, const S
 /// as long as there is way left. Nothing but 2D and 3D nodes moves.
 bool steer_toward(SCMachineBase *machine, Node *body, const Variant &place, double stop_within, const SCStride &stride);
 
+/// One step of a way of which that much is left, without an agent. True for who stops at an edge instead.
+bool step_straight_toward(
+		SCMachineBase *machine, Node *body, const Variant &place, double way_left, const SCStride &stride);
+
 /// How a walker gets on. His memory inherits from it, and its `each` calls SCHeadway::each(field).
 struct SCHeadway {
 	/// Where he stood when he last got on, and for how long he hasn't since.

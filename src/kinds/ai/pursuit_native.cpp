@@ -17,14 +17,9 @@ namespace {
 
 // ---- Chase ----
 
-struct Arrival {
-	bool there = false;
-	static void each(auto &&field) { field(SC_NAME("there"), &Arrival::there); }
-};
-
 struct Chase final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		machine->memory<Arrival>(index).there = false;
+		machine->memory<SCArrival>(index) = {};
 		const StringName variable = SC_SETTING(action, target_variable);
 		Node *body = steered_body(machine, action);
 		if (variable.is_empty() || (bool)SC_SETTING(action, finish_on_arrival) || !body) {
@@ -50,19 +45,21 @@ struct Chase final : SCNativeAction {
 		const StringName event = SC_SETTING(action, reached_event);
 		const bool finishes = SC_SETTING(action, finish_on_arrival);
 		Node *target = find_target(machine, action, index, body);
-		const bool was_there = machine->memory<Arrival>(index).there;
+		const bool was_there = machine->memory<SCArrival>(index).there;
 		const bool walks_beside = target && was_there &&
 				keeps_pace(ai_distance(body, node_position(target), stride.falls) - stop_within, stride);
 		const Variant beside = target && stride.falls ? place_to_get_down_to(body, target, stop_within) : Variant();
 		const bool gets_down = beside.get_type() != Variant::NIL;
 		bool is_near = false;
 		if (gets_down) {
-			steer_toward(machine, body, beside, 0, stride);
+			// The mesh would lead him back up to the edge.
+			step_straight_toward(machine, body, beside, ai_distance(body, beside, stride.falls), stride);
 		} else if (target) {
 			is_near = steer_toward(machine, body, node_position(target), stop_within, stride) || walks_beside;
 		}
-		const bool is_there = !gets_down && has_come_to(body, target, is_near, was_there, stop_within, stride.falls);
-		machine->memory<Arrival>(index).there = is_there;
+		SCArrival &arrival = machine->memory<SCArrival>(index);
+		const bool is_there = !gets_down && has_come_to(body, target, is_near, arrival, stop_within, stride.falls);
+		arrival.there = is_there;
 		if (is_there) {
 			look_toward(body, node_position(target), stride);
 		}

@@ -118,11 +118,6 @@ Vector3 next_velocity(const Vector3 &now, const Vector3 &wanted, const Pace &pac
 
 // ---- One tick ----
 
-struct Arrival {
-	bool arrived = false;
-	static void each(auto &&field) { field(SC_NAME("arrived"), &Arrival::arrived); }
-};
-
 template <typename V>
 struct Course {
 	V way;
@@ -167,7 +162,7 @@ Course<SCVectorOf<Body>> course_of(
 		course.way = gap.normalized();
 		// No tick carries it past the place. Whoever has arrived once keeps pace with somebody slower who walks on: at his
 		// own speed he would stop over and over.
-		const bool follows = machine->memory<Arrival>(index).arrived;
+		const bool follows = machine->memory<SCArrival>(index).there;
 		course.pace.fastest = (follows ? distance - near_enough : distance) / std::max(delta, 0.0001);
 	} else {
 		const Variant direction =
@@ -272,17 +267,17 @@ void walk(SCMachineBase *machine, Object *action, int index, Body *body, double 
 	// The event comes last: it can do anything to the body, the machine and the shared settings.
 	const StringName arrived_event = SC_SETTING(action, arrived_event);
 	machine->move_character(body, falls, arc.gravity_for(body, gravity), delta, arc.fastest_fall);
-	const bool was_there = machine->memory<Arrival>(index).arrived;
+	SCArrival &arrival = machine->memory<SCArrival>(index);
 	const bool is_there = !course.gets_down &&
-			has_come_to(body, somebody, course.is_there, was_there, SC_SETTING(action, stop_within), minds_floors);
-	if (is_there && !std::exchange(machine->memory<Arrival>(index).arrived, true)) {
+			has_come_to(body, somebody, course.is_there, arrival, SC_SETTING(action, stop_within), minds_floors);
+	if (is_there && !std::exchange(arrival.there, true)) {
 		machine->send_event(arrived_event);
 	}
 }
 
 struct MoveCharacter final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		machine->memory<Arrival>(index).arrived = false;
+		machine->memory<SCArrival>(index) = {};
 		machine->finish(index);
 	}
 
