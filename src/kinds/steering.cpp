@@ -284,6 +284,13 @@ void step_along(SCMachineBase *machine, Node *body, const V &way, double way_lef
 	machine->move_character(character, stride.falls, 0.0, stride.delta);
 }
 
+/// Whoever falls off a balcony lands where another way leads on.
+bool is_on_its_way_down(const Node *body, const SCStride &stride) {
+	constexpr int64_t HOP = 10, LONGEST_FALL = 300;
+	const int64_t in_air = (int64_t)Engine::get_singleton()->get_physics_frames() - last_grounded_frame(body);
+	return stride.falls && in_air > HOP && in_air < LONGEST_FALL;
+}
+
 /// Where the body's agent leads it next on its way to a place. Nil once that has no way left, and without an agent.
 template <typename Agent, typename V>
 Variant led_to(Node *body, const V &place, const SCStride &stride) {
@@ -292,7 +299,7 @@ Variant led_to(Node *body, const V &place, const SCStride &stride) {
 		return Variant();
 	}
 	// One that was sent nowhere has no way left, either.
-	aim_agent(agent, place);
+	aim_agent(agent, place, is_on_its_way_down(body, stride));
 	if (agent->is_navigation_finished()) {
 		return Variant();
 	}

@@ -632,6 +632,32 @@ TEST_F(WaysTest, WhoIsWantedUpstairsTakesTheStairs) {
 	}
 }
 
+/// The mesh ends at its rim.
+TEST_F(WaysTest, WhoSeesSomebodyBelowHisBalconyGetsDownToHim) {
+	solid<StaticBody3D>("Yard", Vector3(0, -0.5f, 0), box(Vector3(20, 1, 20)));
+	solid<StaticBody3D>("Balcony", Vector3(4, 1, 0), box(Vector3(6, 2, 6)));
+	Ref<NavigationMesh> mesh;
+	mesh.instantiate();
+	mesh->set_vertices({Vector3(-9, 0, -9), Vector3(0.5f, 0, -9), Vector3(0.5f, 0, 9), Vector3(-9, 0, 9),
+			Vector3(1.5f, 2, -2.5f), Vector3(6.5f, 2, -2.5f), Vector3(6.5f, 2, 2.5f), Vector3(1.5f, 2, 2.5f)});
+	mesh->add_polygon({0, 1, 2, 3});
+	mesh->add_polygon({4, 5, 6, 7});
+	add<NavigationRegion3D>("Region")->set_navigation_mesh(mesh);
+	physics();
+	for (const float way_off : {0.6f, 2.0f}) {
+		CharacterBody3D *troll = guard(Vector3(4, 2, 0)),
+						*hero = person(Vector3(1 - way_off, 0.01f, 0), Vector3(0.8f, 1.8f, 0.8f), 0, "Hero");
+		hero->set_velocity(Vector3(0, -1, 0));
+		hero->move_and_slide();
+		play(Array::make(make("SCChaseAction", {{"target_variable", "prey"}})), {{"prey", hero}}, troll);
+		live(4);
+		EXPECT_LT(troll->get_position().y, 0.1f) << way_off;
+		EXPECT_EQ(heard().size(), 1u) << way_off << String(Variant(troll->get_position())).utf8().get_data() << String(Variant(hero->get_position())).utf8().get_data();
+		memdelete(troll);
+		memdelete(hero);
+	}
+}
+
 TEST_F(WaysTest, WhoSetsOffAsHisLevelBeginsArrives) {
 	for (const float height : {0.0f, 10.0f}) {
 		for (const float reach : {0.5f, 1.0f}) {

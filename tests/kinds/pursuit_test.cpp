@@ -177,6 +177,29 @@ TEST_F(PursuitTest, PassengersComeAsFarOntoAFerryAndAWagonAsTheyAreTold) {
 	}
 }
 
+/// He may hop over the side of a cart.
+TEST_F(PursuitTest, WhatIsInTheWayIsReachedOnceItHasHeldHimUp) {
+	for (const World &world : {worlds[0], worlds[2]}) {
+		SCOPED_TRACE(world.name);
+		ground(world, -20, 20);
+		Node *counter = block<StaticBody2D, StaticBody3D>(world, "Counter", 6, 0, Vector2(6, 1)),
+			 *guest = somebody(world, "Guest", 0);
+		play(Array::make(suited(world, "SCChaseAction", {{"target_variable", "prey"}})), {{"prey", counter}}, guest);
+		double left = 0;
+		int steps_before_it = 0;
+		for (int tick = 0; tick < 180 && heard().empty(); tick++) {
+			physics();
+			const double now = apart(world, guest, counter);
+			steps_before_it = Math::is_equal_approx(now, left) ? steps_before_it + 1 : 0;
+			left = now;
+		}
+		EXPECT_GT(steps_before_it, 3);
+		EXPECT_LT(steps_before_it, 30);
+		memdelete(counter);
+		memdelete(guest);
+	}
+}
+
 /// Nobody lands there.
 TEST_F(PursuitTest, WhoWalksIntoTheWaterAfterSomebodyReachesHimAsHeSinks) {
 	for (const World &world : {worlds[0], worlds[2]}) {
