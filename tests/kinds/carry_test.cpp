@@ -265,8 +265,7 @@ TEST_F(CarryTest, WhatHasNoSpeedIsOnlyLetGo) {
 	EXPECT_EQ(thing->get_parent(), root);
 	EXPECT_EQ(warnings,
 			Words{"Carry on Machine: Statue is a StaticBody3D, which has no speed of its own, so it is let go but "
-				  "cannot "
-				  "fly. Throw a RigidBody or a CharacterBody."});
+				  "cannot fly. Throw a RigidBody, or a CharacterBody with a Move Character of its own."});
 }
 
 TEST_F(CarryTest, FindsEachThingAgainByTheNameThatItHad) {

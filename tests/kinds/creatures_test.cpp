@@ -652,7 +652,7 @@ TEST_F(WaysTest, WhoSeesSomebodyBelowHisBalconyGetsDownToHim) {
 		play(Array::make(make("SCChaseAction", {{"target_variable", "prey"}})), {{"prey", hero}}, troll);
 		live(4);
 		EXPECT_LT(troll->get_position().y, 0.1f) << way_off;
-		EXPECT_EQ(heard().size(), 1u) << way_off << String(Variant(troll->get_position())).utf8().get_data() << String(Variant(hero->get_position())).utf8().get_data();
+		EXPECT_EQ(heard().size(), 1u) << way_off;
 		memdelete(troll);
 		memdelete(hero);
 	}

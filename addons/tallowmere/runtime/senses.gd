@@ -3,7 +3,7 @@
 ## It deals with one target at a time: it spots it, remembers it while that is out of sight, and gives it up in the end.
 ##
 ## A player who is only invisible is still seen. To hide one from guards, as in a locker, take them out of the watched group
-## (Group, Remove) or switch them off (Enable Node).
+## (Group, Remove) and switch off their collision, or the guards walk into them. Or switch them off (Enable Node).
 class_name SCPerception
 extends Node
 

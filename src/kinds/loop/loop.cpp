@@ -13,7 +13,8 @@ void SCForEachAction::_bind_methods() {
 			"the ring.");
 	setting<&K::list_variable>(
 			"The variable holding the list, as filled by the Array action. Nodes that have left the game since are "
-			"skipped.");
+			"skipped. Fill it in a state before the round: a list that is made anew each time lacks those that are "
+			"done.");
 	setting<&K::store_item_in>("The variable the current item is put into, for the next state to use.");
 	setting<&K::store_index_in>("The variable the item's place in the list is put into. Empty stores nothing.");
 	setting<&K::next_event>("Sent when there was another item. Point a transition at the state that does the work.");

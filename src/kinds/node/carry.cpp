@@ -12,7 +12,8 @@ void SCCarryAction::_bind_methods() {
 			 "feel a key that is held. Let a Check on Every Frame ask whether one is near, with a Distance condition. "
 			 "Whoever picks up what he touches has it back at once after Put Down or Throw. Let a Wait follow in the "
 			 "same state. What was a child of a cart is that again after Put Down, wherever it lies, and leaves with "
-			 "the cart. Let Reparent follow, with Wait For Previous ticked.");
+			 "the cart. Let Reparent follow, with Wait For Previous ticked. For what is held, a path that only leads "
+			 "up, such as ../.., begins at the hand.");
 	setting<&K::change>(
 			choices<K::Change>({{"PICK_UP", "Pick Up"}, {"PUT_DOWN", "Put Down"}, {"THROW", "Throw"}}), "What to do.");
 	setting<&K::node_path>(
@@ -58,8 +59,8 @@ void SCCarryAction::_warn_carry(SCMachineBase *m, int index, int which, Node *th
 				name_of(thing));
 	} else if (thing) {
 		complain(m, index,
-				"%s is a %s, which has no speed of its own, so it is let go but cannot fly. Throw a RigidBody or a "
-				"CharacterBody.",
+				"%s is a %s, which has no speed of its own, so it is let go but cannot fly. Throw a RigidBody, or a "
+				"CharacterBody with a Move Character of its own.",
 				name_of(thing), thing->get_class());
 	}
 }

@@ -10,7 +10,8 @@ void SCReparentAction::_bind_methods() {
 			 "Off, it keeps its place relative to its parent, and jumps to the same spot on the new one. What comes "
 			 "below it in the same state, and needs the node in its new place, has Wait For Previous ticked, and so "
 			 "has each action between the two. A path that only leads up, such as ../.., is the new parent from then "
-			 "on: send the old one its event before.");
+			 "on: send the old one its event before. A rider with a body of his own pushes away the horse that he sits "
+			 "on: take Carry, or Set Collision, Disable first.");
 	setting<&K::node_path>("The node to move. Leave empty for Self, the node this Machine works on.");
 	setting<&K::new_parent_path>(
 			"The node it goes under, as picked in the scene: a path counts from where this machine was at first. "

@@ -49,7 +49,8 @@ void SCRaycastAction::_bind_methods() {
 	about<K>(
 			"Look along a line and see what is there, such as the ground under a foot, a wall ahead or the thing a gun "
 			"is pointing at. Stores what it found in variables and can send an event either way. Works in 2D and in "
-			"3D, using whichever world the node it starts from lives in.");
+			"3D, using whichever world the node it starts from lives in. A laser's state that only hurts and leads "
+			"back here needs a Wait.");
 	line_settings<K>("Look toward this node, reaching as far as the node. A clear line of sight to it is a miss, and "
 					 "something in the way is a hit, stored as what blocks the view. It can be read from a variable, "
 					 "such as the player. The line ends at the node's own place, which is often at its feet. Pick a "

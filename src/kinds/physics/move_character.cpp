@@ -22,7 +22,8 @@ void SCMoveCharacterAction::_bind_methods() {
 	setting<&K::heading>(choices<K::Heading>({{"A_DIRECTION", "A Direction"}, {"TOWARD_A_NODE", "Toward A Node"},
 								 {"TOWARD_A_PLACE", "Toward A Place"}, {"A_VELOCITY", "A Velocity"}}),
 			"Whether it follows a direction or heads for something. In 3D, it stays at its height on the way. A bird "
-			"or a shark that comes at somebody takes A Velocity, from a Vector with Direction To and one with Scale.");
+			"or a shark that comes at somebody takes A Velocity with Falls off, from a Vector with Direction To and "
+			"one with Scale.");
 	setting<&K::direction>(anything(Variant::VECTOR2),
 			"The direction to go. A flat direction, as Get Input Vector stores it, fits straight in. Of three numbers "
 			"the two sideways ones are used, because up and down are left to gravity and Jump. With A Velocity this is "
