@@ -4,6 +4,7 @@
 #include "common/name_map.h"
 #include "common/names.h"
 #include "common/nodes.h"
+#include "world/given.h"
 
 SCPropertyText::SCPropertyText(const String &p_text) :
 		name(p_text.get_slice(":", 0)), path(NodePath(p_text).get_as_property_path()), is_whole(!p_text.contains(":")),
@@ -44,4 +45,8 @@ bool has_property(const Object *p_object, const SCPropertyText &p_text) {
 		}
 	}
 	return true;
+}
+
+Variant read_property(Node *p_node, const SCPropertyText &p_text) {
+	return p_text.is_pose ? property_as_given(p_node, p_text.path) : p_node->get_indexed(p_text.path);
 }

@@ -1,7 +1,7 @@
 // What a designer writes to name a property: "speed", "position:y", "theme_override_colors/font_color".
 #pragma once
 
-#include <godot_cpp/classes/object.hpp>
+#include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/variant/node_path.hpp>
 
 using namespace godot;
@@ -32,3 +32,6 @@ bool has_property(const Object *p_object, const SCPropertyText &p_text);
 
 /// Worked out once for each text, of which a game has as many as its designers wrote.
 const SCPropertyText &property_written(const StringName &p_text);
+
+/// What the node holds there now, also where a platform was only just put.
+Variant read_property(Node *p_node, const SCPropertyText &p_text);

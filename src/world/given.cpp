@@ -86,6 +86,25 @@ void note(uint64_t platform, bool is_place, const Variant &transform) {
 	given.push_back({platform, is_place, transform, Engine::get_singleton()->get_physics_frames()});
 }
 
+bool was_put(uint64_t platform) {
+	const std::vector<Given> &given = all_given();
+	return std::any_of(given.begin(), given.end(), [platform](const Given &each) { return each.platform == platform; });
+}
+
+/// As a platform was put last.
+template <typename Body>
+auto given_to(const Body *platform) {
+	const uint64_t id = platform->get_instance_id();
+	auto transform = platform->get_transform();
+	for (const Given &each : all_given()) {
+		if (each.platform == id) {
+			const decltype(transform) given = each.transform;
+			transform = each.is_place ? joined(given, transform) : joined(transform, given);
+		}
+	}
+	return transform;
+}
+
 /// In 2D, physics hears of a change only if somebody has read the node's global transform since its last step.
 template <typename Server, typename Body>
 void catch_up(Body *body) {
@@ -320,19 +339,12 @@ void SCAsGiven::begin(Node *node) {
 	platform = platform_that_tells_late(node);
 	with_platform(ObjectDB::get_instance(platform), [this](auto *body) {
 		body->set_notify_local_transform(false);
-		auto transform = body->get_transform();
-		shown = transform;
-		for (const Given &each : all_given()) {
-			if (each.platform == platform) {
-				const decltype(transform) given = each.transform;
-				transform = each.is_place ? joined(given, transform) : joined(transform, given);
-				is_ahead = true;
-			}
-		}
+		shown = body->get_transform();
+		is_ahead = was_put(platform);
 		if (is_ahead) {
-			body->set_transform(transform);
+			body->set_transform(given_to(body));
 		}
-		before = transform;
+		before = body->get_transform();
 	});
 	if (has_ground_in_it(node)) {
 		ground = node->get_instance_id();
@@ -387,6 +399,22 @@ void SCAsGiven::end() {
 			}
 		}
 	});
+}
+
+Variant property_as_given(Node *p_node, const NodePath &p_property) {
+	if (!was_put(p_node->get_instance_id()) || !platform_that_tells_late(p_node)) {
+		return p_node->get_indexed(p_property);
+	}
+	Variant held;
+	with_platform(p_node, [&](auto *body) {
+		const auto shown = body->get_transform();
+		body->set_notify_local_transform(false);
+		body->set_transform(given_to(body));
+		held = body->get_indexed(p_property);
+		body->set_transform(shown);
+		body->set_notify_local_transform(true);
+	});
+	return held;
 }
 
 void draw_carrier_as_smoothly(const Node *p_rider, Object *p_ground) {

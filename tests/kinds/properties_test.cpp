@@ -2,6 +2,8 @@
 #include "kind_stage.h"
 #include "script_stage.hpp"
 
+#include <godot_cpp/classes/animatable_body2d.hpp>
+#include <godot_cpp/classes/animatable_body3d.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 
@@ -183,6 +185,24 @@ TEST_F(PropertiesTest, PropertyCompares) {
 	}
 	EXPECT_FALSE(asked(holder(Variant()), {{"property", "nothing"}})) << "it is there, and holds nothing";
 	EXPECT_TRUE(warnings.empty());
+}
+
+/// Else a log that drifts away and begins again at the other bank would be sent back over and over.
+TEST_F(PropertiesTest, APlatformIsWhereItWasOnlyJustPut) {
+	for (Node *log : {(Node *)add<AnimatableBody2D>("Log"), (Node *)add<AnimatableBody3D>("Log 3D")}) {
+		for (const char *property : {"position:x", "global_position:x", "scale:x"}) {
+			const Settings is_there = {{"property", property}, {"test", 0}, {"value", 5}};
+			play(Array::make(make("SCSetPropertyAction", {{"property", property}, {"value", 5}}),
+						 make("SCCheckAction",
+								 {{"condition", make("SCPropertyCondition", is_there)}, {"store_in", "answer"}}),
+						 make("SCGetPropertyAction", {{"property", property}, {"store_in", "held"}})),
+					{}, log);
+			EXPECT_EQ(value("answer"), Variant(true)) << property;
+			EXPECT_EQ(value("held"), Variant(5.0)) << property;
+			EXPECT_NE(log->get_indexed(NodePath(property)), Variant(5.0)) << "the body itself tells so a step later";
+			physics();
+		}
+	}
 }
 
 TEST_F(PropertiesTest, PropertySaysWhatIsMissing) {

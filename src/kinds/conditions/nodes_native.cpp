@@ -98,7 +98,7 @@ bool check_property(SCMachineBase *machine, Object *condition) {
 		return warn(NO_NODE);
 	}
 	const SCPropertyText &property = property_written(SC_SETTING(condition, property));
-	const Variant held = node->get_indexed(property.path);
+	const Variant held = read_property(node, property);
 	if (held.get_type() == Variant::CALLABLE) {
 		return warn(IS_A_METHOD);
 	}

@@ -23,7 +23,7 @@ struct GetProperty final : SCRepeatingAction {
 		}
 		const SCPropertyText &property = property_written(SC_SETTING(action, property));
 		SCMachine::ask_about(node);
-		const Variant value = node->get_indexed(property.path);
+		const Variant value = read_property(node, property);
 		// Nothing can be what the property holds, or it can mean that there is no such property.
 		if (value.get_type() == Variant::NIL && !has_property(node, property)) {
 			warn(machine, action, index, NO_PROPERTY, node);
