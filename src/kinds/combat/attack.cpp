@@ -26,7 +26,8 @@ void SCAttackAction::_bind_methods() {
 			"Swing at whoever this variable names, the one being fought, when they are within reach, and turn to face "
 			"them. Otherwise, and when this is empty, it swings the way it last moved, or where Look At has turned "
 			"it. In 3D, it swings where the body looks, so tick Turn To Face in Move Character. Seen from the side, "
-			"give who never walks a Move Character, too, or he may be turned upside down.");
+			"give who never walks a Move Character, too, or he may be turned upside down. Seen from above, the whole "
+			"body turns: leave this empty for a hunter who is drawn upright.");
 	ClassDB::bind_method(D_METHOD("_warn_attack", "m", "index", "which", "body"), &K::_warn_attack);
 }
 
