@@ -100,8 +100,8 @@ void SCGetInputVectorAction::_bind_methods() {
 	about<K>("Put the direction the player is holding into a variable, from the arrow keys, WASD or a stick, so that "
 			 "another action can move something by it. Up and Down only work together, and so do Left and Right: for a "
 			 "ship that can't go back, don't clear Down, but pick a key there that nobody presses. It hears letters "
-			 "that "
-			 "are typed into a text box, too: pause the game, or go to a state without it, while the player types.");
+			 "that are typed into a text box, too: pause the game, or go to a state without it, while the player "
+			 "types.");
 	setting<&K::left_action>(
 			"Going left, with a key, a mouse button, a gamepad push or an input action from the Input Map.");
 	setting<&K::right_action>("Going right.");
