@@ -213,6 +213,39 @@ TEST_F(ContinuedTest, AWagonThatHasDrivenOnHasLostNothingWhenThePlayerTriesAgain
 	EXPECT_EQ(in_scene("Wagon/Machine")->get("current_state").stringify(), "Loaded");
 }
 
+/// By then nothing is left of which the engine could tell that it has gone.
+TEST_F(ContinuedTest, ADenHearsOfABossWhoWasAboutToVanishAsTheGameWasSavedOrTheSceneLeft) {
+	for (const double delay : {0.0, 0.5}) {
+		for (const std::string how : {"loaded at once", "loaded the next day", "after a visit"}) {
+			const Array vanishes =
+					Array::make(make("SCQueueFreeAction", {{"delay", delay}}), make(SAVING, doing(SAVE_THE_SCENE)));
+			Node *top = put("Level");
+			put("Hero", top, Vector2(), hero_design);
+			machine_below(solid("Area", "Comes", top, 0, 4), counter("body_entered"));
+			machine_below(solid("Area", "Goes", top, 0, 4), counter("body_exited"));
+			machine_below(solid("CharacterBody", "Boss", top, 0, 0.5f),
+					design(Array::make(state("Fights", Array(), Array::make(transition("die", "Dies"))),
+							state("Dies", vanishes))));
+			enter(top);
+			run(0.2);
+			send("Boss", "die");
+			if (how == "loaded at once") {
+				load();
+			} else if (how == "loaded the next day") {
+				load_the_next_day(LEVEL);
+			} else {
+				change(CAVE);
+				change(LEVEL);
+			}
+			run(0.2);
+			EXPECT_FALSE(in_scene("Boss")) << delay << " " << how;
+			for (const char *den : {"Comes", "Goes"}) {
+				EXPECT_EQ(held(den, "times"), Variant(1)) << den << " " << delay << " " << how;
+			}
+		}
+	}
+}
+
 /// An update has other states for the plate, and the game was saved in the very moment in which the room noticed him.
 TEST_F(ContinuedTest, WhoeverHasntHeardOfSomebodyHearsThatHeIsThere) {
 	Node *top = put("Level");

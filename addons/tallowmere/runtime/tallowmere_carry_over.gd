@@ -88,7 +88,7 @@ static func travels(machine: Node) -> bool:
 # The machines below the node that go on into the next scene.
 static func travelling_machines_in(scene: Node) -> Array:
 	return scene.find_children("*", "SCMachine", true, false).filter(func(machine):
-		return travels(machine) and not _is_going(machine))
+		return travels(machine) and not is_going(machine))
 
 
 static func travellers_in(scene: Node) -> Array:
@@ -123,7 +123,8 @@ static func _target_of(machine: Node) -> Node:
 	return machine.get_parent() if machine.target_path.is_empty() else machine.get_node_or_null(machine.target_path)
 
 
-static func _is_going(node: Node) -> bool:
+# By itself or with something above it.
+static func is_going(node: Node) -> bool:
 	while node and not node.is_queued_for_deletion():
 		node = node.get_parent()
 	return node != null

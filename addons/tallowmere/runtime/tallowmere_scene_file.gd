@@ -42,6 +42,8 @@ const NODE := {
 	"stands": TYPE_STRING, "at": TYPE_INT,
 	# In a hand: the path of that, and the place in it.
 	"carried": TYPE_DICTIONARY,
+	# It was about to vanish, and machines wait for it to leave.
+	"is_leaving": TYPE_BOOL,
 	# In an open menu, but written by a machine outside.
 	"is_written": TYPE_BOOL,
 	# In what it differs from a fresh one.

@@ -38,12 +38,12 @@ var _noted := {}
 var _taken := {}
 # Nodes not to look for below their parents.
 var _elsewhere := []
-# One that is about to be freed, and counts all the same.
-var _last_to_go: Node
+# Those that are about to be freed, and count all the same.
+var _last_to_go: Array
 
 
 # `with_travellers`: also the travellers, who go on into other scenes. `path`: for a part of a scene, where that is.
-func _init(scene: Node, with_travellers := true, path := "", last_to_go: Node = null) -> void:
+func _init(scene: Node, with_travellers := true, path := "", last_to_go := []) -> void:
 	_last_to_go = last_to_go
 	var travellers := []
 	if not with_travellers:
@@ -96,7 +96,7 @@ func _add(node: Node, at: String) -> void:
 	path_of[node] = path
 	var place := 0
 	for below in node.get_children():
-		if (not below.is_queued_for_deletion() or below == _last_to_go) and not _elsewhere.has(below):
+		if (not below.is_queued_for_deletion() or _last_to_go.has(below)) and not _elsewhere.has(below):
 			place_of[below] = place
 			place += 1
 			_add(below, path.path_join(below.name))
@@ -214,6 +214,11 @@ static func settle(node: Node) -> void:
 
 static func _settle_at_once(character: Variant) -> void:
 	SCMachineBase.native_helper(&"put_in_physics", [character])
+
+
+# At the end of the frame, or after the delay of a machine.
+static func is_about_to_vanish(node: Node) -> bool:
+	return node.is_queued_for_deletion() or node.get_meta(GOES, 0) == node.get_instance_id()
 
 
 static func is_put_away(node: Node) -> bool:

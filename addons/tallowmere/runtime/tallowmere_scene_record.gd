@@ -34,6 +34,8 @@ var _pausing_anew := {}
 var _paused_in := {}
 # Those that end the game in a panel which had come by itself, or have put that in -> its pause. The player is there again.
 var _in_panel := {}
+# Those about to vanish who are in the record all the same, since machines wait for them to leave.
+var _leaving: Array
 var _origins: Origins
 # The nodes that the record is about; and the same together with the travellers.
 var _there: SceneNodes
@@ -111,7 +113,8 @@ func _note_scene() -> Dictionary:
 
 func _look_round(with_travellers: bool) -> void:
 	_origins = Origins.new(_scene, with_travellers)
-	var last := _last_to_go()
+	_leaving = SceneTouches.awaited_to_vanish(_scene).filter(func(node): return not _has_yet_to_act(node))
+	var last := _leaving + _last_to_go()
 	_there = SceneNodes.new(_scene, with_travellers, "", last)
 	if _origins.note_homes(_scene, _there.nodes):
 		_there = SceneNodes.new(_scene, with_travellers, "", last)
@@ -130,11 +133,18 @@ func _look_round(with_travellers: bool) -> void:
 
 
 # A goal may free itself before it saves the game and leads on. In the loaded game, it has yet to do the latter.
-func _last_to_go() -> Node:
+func _last_to_go() -> Array:
 	var node := _saving
 	while node and node != _scene and not node.is_queued_for_deletion():
 		node = node.get_parent()
-	return node if node and node != _scene and _leads_out(_saving) else null
+	return [node] if node and node != _scene and _leads_out(_saving) else []
+
+
+# Whoever saves the game and does more behind that. Once he is being freed, only his way out counts.
+func _has_yet_to_act(node: Node) -> bool:
+	if not _saving or not (node == _saving or node.is_ancestor_of(_saving)):
+		return false
+	return _leads_out(_saving) if node.is_queued_for_deletion() else not SceneMachines.still_to_do(_saving).is_empty()
 
 
 func _look_for_menus() -> void:
@@ -160,12 +170,11 @@ func _has_opened_menu_for_saving(machine: SCMachine) -> bool:
 
 
 # What is there only for now is left out: sounds end by themselves, and a bullet that no machine lets fly would hang in the air. A
-# node that is about to vanish has gone by the time that the player comes back, unless it saves the game. What a warning announces
-# is there then, instead of the warning.
+# node that is about to vanish has gone by the time that the player comes back, unless it saves the game and does more behind that.
+# What a warning announces is there then, instead of the warning.
 func _is_passing(node: Node) -> bool:
-	var goes: bool = node != _scene and node.get_meta(SceneNodes.GOES, 0) == node.get_instance_id()
 	return (node.has_meta(SceneNodes.ONLY_FOR_NOW) or node.has_meta(SceneNodes.ANNOUNCES)
-			or (goes and not (_saving and (node == _saving or node.is_ancestor_of(_saving)))))
+			or (node != _scene and SceneNodes.is_about_to_vanish(node) and not (_leaving.has(node) or _has_yet_to_act(node))))
 
 
 # The scene's own, and parts of what was made. What lay below a node that is gone is gone with it.
@@ -272,6 +281,8 @@ func _note(path: String) -> Dictionary:
 	var fresh := _origins.twin_of(path, node)
 	var about: Dictionary = SCMachineBase.native_helper(&"differences", [node, fresh])
 	_note_place(node, about)
+	if _leaving.has(node):
+		about.is_leaving = true
 	OwnState.note(node, fresh, about, _scene)
 	SceneTouches.note(node, about, _everybody.path_of)
 	if node is SCMachine:

@@ -154,9 +154,13 @@ func _go() -> void:
 	_make_all_as_it_was()
 	var machines := _let_go_on()
 	_put_back_what_states_change()
+	var leaving := _leaving()
+	leaving.map(func(node): node.queue_free())
 	# Before the first machine acts.
 	SceneTouches.know_again(_scene.get_tree(), _record.nodes, _nodes, _as_before + ([_asking] if _asking else []), touches)
 	_let_hear(machines)
+	# Now there are machines that hear of it.
+	leaving.map(_take_out)
 	_let_new_ones_begin()
 	for path in _nodes:
 		SceneNodes.settle(_node_at(path))
@@ -177,6 +181,14 @@ func _have_all_there() -> void:
 	if carried:
 		_find_nodes()
 	_gather()
+	for node in _leaving():
+		node.find_children("*", "SCMachine", true, false).map(_take_out)
+		_find_nodes()
+
+
+# Those who were about to vanish then. They do nothing any more, and only leave, as machines wait for that.
+func _leaving() -> Array:
+	return _record.nodes.keys().filter(func(path): return _about(path).has("is_leaving") and _node_at(path)).map(_node_at)
 
 
 # All machines do, before anything is put back, so that nothing of theirs is on any node. Their pauses end with that, so it is

@@ -7,7 +7,9 @@
 # no machine knows that they ever came.
 extends RefCounted
 
+const CarryOver := preload("tallowmere_carry_over.gd")
 const Doorway := preload("tallowmere_doorway.gd")
+const SceneNodes := preload("tallowmere_scene_nodes.gd")
 
 
 # `path_of`: the nodes in the scene, with their paths.
@@ -21,6 +23,23 @@ static func note(node: Node, about: Dictionary, path_of: Dictionary) -> void:
 			var knowing: Array = heard_by.filter(func(machine): return path_of.has(machine)) if heard_by else []
 			if knowing:
 				about.get_or_add("heard_by", {})[path_of[other]] = knowing.map(func(machine): return path_of[machine])
+
+
+# Those who are about to vanish while machines wait for them to leave: a boss in his den, whose gate opens then.
+static func awaited_to_vanish(scene: Node) -> Array:
+	var all := scene.find_children("*", "", true, false)
+	var vanishing := all.filter(SceneNodes.is_about_to_vanish)
+	var awaited := {}
+	for node in all if vanishing else []:
+		for other in _touching(node):
+			if _heard(node, other, "exited"):
+				for each in vanishing.filter(func(above): return _holds(above, other) and not _holds(above, node)):
+					awaited[each] = true
+	return awaited.keys()
+
+
+static func _holds(above: Node, node: Node) -> bool:
+	return above == node or above.is_ancestor_of(node)
 
 
 static func _touching(node: Node) -> Array:
@@ -53,8 +72,10 @@ static func know_again(tree: SceneTree, notes: Dictionary, nodes: Dictionary, ma
 	var noted := _by_source(touches)
 	var is_noted := func(touch) -> bool: return noted.get(touch[0], {}).has(touch[1])
 	var outdated := before.filter(func(touch): return not is_noted.call(touch))
+	# That somebody leaves who is about to go is news.
+	var lasting := before.filter(func(touch): return is_noted.call(touch) and not CarryOver.is_going(touch[1]))
 	var known: int = SCMachineBase.native_helper(&"know_touches",
-			[known_to_all + _known_to_some(notes, nodes, machines), machines, outdated, before.filter(is_noted)])
+			[known_to_all + _known_to_some(notes, nodes, machines), machines, outdated, lasting])
 	_tell_who_stayed.call_deferred(noted, nodes.values())
 	_tell_who_is_removed(tree, touches)
 	# After `tell_who_left`.
@@ -75,7 +96,7 @@ static func _tell_who_is_removed(tree: SceneTree, touches: Array) -> void:
 
 
 static func _tell_if_removed(touch: Array) -> void:
-	if touch[1].is_queued_for_deletion() and is_instance_valid(touch[0]):
+	if CarryOver.is_going(touch[1]) and is_instance_valid(touch[0]):
 		_tell_who_left(touch[0], [touch[1]], false)
 
 
@@ -133,7 +154,7 @@ static func _by_source(touches: Array) -> Dictionary:
 static func _tell_who_stayed(noted: Dictionary, there: Array) -> void:
 	for node in noted:
 		for other in _touching(node) if is_instance_valid(node) else []:
-			if is_instance_valid(node) and is_instance_valid(other) and noted[node].has(other):
+			if is_instance_valid(node) and is_instance_valid(other) and noted[node].has(other) and not CarryOver.is_going(other):
 				_tell(node, other, there)
 
 
