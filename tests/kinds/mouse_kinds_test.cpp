@@ -393,6 +393,41 @@ TEST_F(MouseKindsTest, ACardInALayerAboveTheGameIsDragged) {
 	EXPECT_EQ(ace->get_position(), Vector2(350, 270));
 }
 
+TEST_F(MouseKindsTest, ACardThatIsLetGoInAPauseStaysWhereItWas) {
+	Node2D *ace = Object::cast_to<Node2D>(card("Ace", Vector2(100, 100)));
+	play(Array::make(make(DRAG)), {}, ace);
+	const Ref<Resource> listens =
+			make("SCEventOnInputAction", {{"input_action", "ui_cancel"}, {"event_name", "escape"}});
+	// It has its turn after the card.
+	play_states(Array::make(state("Playing", Array::make(listens), Array::make(transition("escape", "Paused"))),
+			state("Paused", Array::make(make("SCPauseGameAction"), listens),
+					Array::make(transition("escape", "Going On"))),
+			state("Going On", Array::make(make("SCPauseGameAction", {{"what", 1}})),
+					Array::make(transition("FINISHED", "Playing")))));
+	const auto escape = [this] {
+		key(KEY_ESCAPE, true);
+		run(FRAME);
+		key(KEY_ESCAPE, false);
+		run(FRAME);
+	};
+	for (const bool let_go : {true, false}) {
+		ace->set_position(Vector2(100, 100));
+		point(Vector2(100, 100));
+		press();
+		run(FRAME);
+		point(Vector2(200, 100));
+		escape();
+		point(Vector2(400, 300));
+		if (let_go) {
+			press(false);
+		}
+		EXPECT_EQ(ace->get_position(), Vector2(200, 100));
+		escape();
+		EXPECT_EQ(ace->get_position(), let_go ? Vector2(200, 100) : Vector2(400, 300));
+		press(false);
+	}
+}
+
 TEST_F(MouseKindsTest, OnlyWhatIsPressedIsPickedUp) {
 	Node2D *ace = Object::cast_to<Node2D>(card("Ace", Vector2(100, 100)));
 	for (const bool from_anywhere : {false, true}) {

@@ -161,6 +161,8 @@ private:
 	/// From the pointer to its place, so that it doesn't jump to the pointer.
 	static const StringName &offset() { return SC_NAME("offset"); }
 	static const StringName &height() { return SC_NAME("height"); }
+	/// The idle frame in which it was last carried further.
+	static const StringName &moved_in() { return SC_NAME("moved_in"); }
 	/// The frames of a press on something that may not be the top one, and the id of that.
 	static const StringName &asked_in() { return SC_NAME("asked_in"); }
 	static const StringName &asked_node() { return SC_NAME("asked_node"); }
@@ -175,6 +177,7 @@ private:
 
 	static void start_carrying(Dictionary memory, Node *node) {
 		memory[carried()] = (int64_t)node->get_instance_id();
+		memory[moved_in()] = frames_now().x;
 		hold_still(node);
 	}
 
@@ -236,14 +239,22 @@ private:
 		if (!node->is_inside_tree()) {
 			return;
 		}
-		// Also when it's let go: the last movement may have come in the same frame.
-		if (const Variant pointer = pointer_place(node, memory[height()]); pointer.get_type() != Variant::NIL) {
-			const SCAsGiven given(node);
-			set_node_position(node, to_vector3(pointer) + Vector3(memory[offset()]));
+		// Also when it's let go: the last movement may have come in the same frame. Those in a pause were for the menu.
+		const bool let_go_asleep = !is_held && machine->has_slept_since((uint64_t)(int64_t)memory[moved_in()]);
+		if (!let_go_asleep) {
+			move_to_pointer(node, memory);
 		}
 		if (!is_held) {
 			put_down(memory);
 			send_for_player(machine, SC_SETTING(action, dropped_event));
+		}
+	}
+
+	static void move_to_pointer(Node *node, Dictionary memory) {
+		memory[moved_in()] = frames_now().x;
+		if (const Variant pointer = pointer_place(node, memory[height()]); pointer.get_type() != Variant::NIL) {
+			const SCAsGiven given(node);
+			set_node_position(node, to_vector3(pointer) + Vector3(memory[offset()]));
 		}
 	}
 
