@@ -216,6 +216,33 @@ TEST_F(TouchKindsTest, WhatATouchBeginsOnAndWhereThatIs) {
 	EXPECT_EQ(heard(), Words());
 }
 
+TEST_F(TouchKindsTest, ThePressThatBuildsATowerIsNotOnIt) {
+	const Vector2 place(200, 100);
+	const Array listens = Array::make(gesture({{"must_start_on_it", true}}));
+	play(listens);
+	for (const double seconds : {0.1, 0.6}) {
+		finger(0, place, true);
+		Node *tower = solid<StaticBody2D>("Tower", place, circle(20));
+		play_states(Array::make(state("Watches", listens, Array::make(transition("enemy", "Shoots"))),
+							state("Shoots", listens)),
+				{}, tower);
+		run(seconds);
+		finger(0, place, false);
+		run(FRAME);
+		EXPECT_EQ(heard(), Words()) << seconds;
+
+		// The next one is, whatever the tower does meanwhile.
+		finger(0, place, true);
+		run(0.1);
+		machine->call("send_event", "enemy");
+		run(FRAME);
+		finger(0, place, false);
+		run(FRAME);
+		EXPECT_EQ(heard(), (Words{"enemy", "tap"}));
+		memdelete(tower);
+	}
+}
+
 TEST_F(TouchKindsTest, AGestureLeadsOnOnce) {
 	// A lift from before the state counts no more, and a finger that was there before can still press long.
 	const Array on_tap = Array::make(transition("tap", "Second"));

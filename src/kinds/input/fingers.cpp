@@ -16,9 +16,16 @@ static Variant ask(const StringName &p_question, const Node *p_asking) {
 Object *listen_to_fingers(const Node *p_asking) { return live_object(ask(SC_NAME("listen"), p_asking)); }
 Dictionary fingers_down(const Node *p_asking) { return ask(SC_NAME("fingers"), p_asking); }
 Array fingers_lifted(const Node *p_asking) { return ask(SC_NAME("lifted"), p_asking); }
+static const Object *press_of(const Dictionary &p_finger) {
+	return live_object(p_finger.get(SC_NAME("press"), Variant()));
+}
 uint64_t button_taking(const Dictionary &p_finger) {
-	const Object *press = live_object(p_finger.get(SC_NAME("press"), Variant()));
+	const Object *press = press_of(p_finger);
 	return press ? (uint64_t)(int64_t)press->get(SC_NAME("button")) : 0;
+}
+uint64_t pressed_in(const Dictionary &p_finger) {
+	const Object *press = press_of(p_finger);
+	return press ? (uint64_t)Vector2i(press->get(SC_NAME("seen_in"))).x : 0;
 }
 Variant world_place_under(Node *p_node, const Vector2 &p_on_screen) {
 	return touch_script.call(SC_NAME("world_place"), p_node, p_on_screen);

@@ -57,7 +57,11 @@ class Gestures {
 	/// p_press: a finger that is down or has lifted.
 	bool counts(int64_t finger, const Dictionary &press) const {
 		return (finger != MOUSE_FINGER || mouse_counts) && !press.has(only_steers()) && !press.has(has_pinched()) &&
-				(!must_start_on_it || is_node_at(node_of(node), press["start"]));
+				(!must_start_on_it || began_on_it(press));
+	}
+	/// The click that builds a tower didn't, though the tower stands there by now. Nor did one that ends a pause.
+	bool began_on_it(const Dictionary &press) const {
+		return !machine->has_slept_since(pressed_in(press)) && is_node_at(node_of(node), press["start"]);
 	}
 
 	/// Whether it can be a tap or a long press. What a button took is the button's.
