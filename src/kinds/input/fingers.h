@@ -20,7 +20,7 @@ Variant world_place_under(Node *p_node, const Vector2 &p_on_screen);
 
 /// The id of the button of the interface that took a finger's press, from a record of either kind; 0 for none.
 uint64_t button_taking(const Dictionary &p_finger);
-/// The first idle frame that could see the press, from such a record; 0 when the finger was there before anybody listened.
+/// The first idle frame that could see the press, from such a record; 0 when it came before anybody listened.
 uint64_t pressed_in(const Dictionary &p_finger);
 /// In the record of a finger that came down in a part of the screen that a stick has for itself. It makes no gestures, and its
 /// lift isn't told.
