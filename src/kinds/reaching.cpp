@@ -39,6 +39,19 @@ bool is_deck_for(Node *body, Node *other) {
 	});
 }
 
+bool hovers(Node *somebody, const Node *walker) {
+	constexpr float STILL = 0.1f, A_STEP = 0.5f;
+	bool hovers = false;
+	with_twin<CharacterBody2D, CharacterBody3D>(somebody, [&](auto *body) {
+		const auto up = body->get_up_direction(), here = body->get_global_position();
+		const float metre = 2 * half_a_metre(up);
+		hovers = std::abs((here - decltype(here)(node_position(walker))).dot(up)) > A_STEP * metre &&
+				std::abs(body->get_velocity().dot(up)) < STILL * metre &&
+				!body->test_move(body->get_global_transform(), -up * (STILL * metre));
+	});
+	return hovers;
+}
+
 bool leans_on(Node *body, Node *thing) {
 	bool leans = false;
 	with_twin<CharacterBody2D, CharacterBody3D>(body, [&]<typename Character>(Character *character) {

@@ -12,6 +12,9 @@ using namespace godot;
 bool leans_on(Node *body, Node *thing);
 /// Whether somebody has room for the body on top, as a wagon has.
 bool is_deck_for(Node *body, Node *other);
+/// Whether somebody, who is higher up or further down than the walker, has no floor under him: a boat is boarded from the quay above
+/// it, a helicopter from below, and a frog leaps at a fly.
+bool hovers(Node *somebody, const Node *walker);
 /// Where a body lands beside somebody above whose head it is, on a ledge or on him: nobody strikes from up there, and who is stood
 /// on can't move. Nil for anybody else, under whom there is a roof or no room, or who shoots from a ledge.
 Variant place_to_get_down_to(Node *body, Node *other, double reach);

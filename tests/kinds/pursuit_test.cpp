@@ -136,13 +136,16 @@ TEST_F(PursuitTest, HasReachedWhomItBumpsIntoAndNobodyOnAnotherFloor) {
 TEST_F(PursuitTest, PassengersGetToAHelicopterThatHoversAndToABoatBelowTheQuay) {
 	for (const World &world : {worlds[0], worlds[2]}) {
 		ground(world, -20, 6);
-		for (const double height : {4.0, -4.0}) {
-			SCOPED_TRACE(testing::Message() << world.name << height);
+		for (const auto &[height, chases] : {std::pair(4.0, false), {-4.0, false}, {4.0, true}}) {
+			SCOPED_TRACE(testing::Message() << world.name << height << chases);
 			Node *passenger = somebody(world, "Passenger", 0, 0, Vector2(0.8f, 1.8f)),
 				 *craft = somebody(world, "Craft", 7, height, Vector2(2, 1));
-			play(Array::make(suited(world, "SCMoveCharacterAction",
-						 {{"heading", 1}, {"toward_variable", "craft"}, {"arrived_event", "Reached"}},
-						 {{"stop_within", 1.5}})),
+			const Ref<Resource> chase = suited(world, "SCChaseAction", {{"target_variable", "craft"}});
+			play(Array::make(chases
+								 ? chase
+								 : suited(world, "SCMoveCharacterAction",
+										   {{"heading", 1}, {"toward_variable", "craft"}, {"arrived_event", "Reached"}},
+										   {{"stop_within", 1.5}})),
 					{{"craft", craft}}, passenger);
 			live(3);
 			EXPECT_EQ(heard().size(), 1u);

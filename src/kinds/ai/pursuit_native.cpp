@@ -48,7 +48,8 @@ struct Chase final : SCNativeAction {
 		const bool was_there = machine->memory<SCArrival>(index).there;
 		const bool walks_beside = target && was_there &&
 				keeps_pace(ai_distance(body, node_position(target), stride.falls) - stop_within, stride);
-		const Variant beside = target && stride.falls ? place_to_get_down_to(body, target, stop_within) : Variant();
+		const bool minds_floors = stride.falls && !hovers(target, body);
+		const Variant beside = target && minds_floors ? place_to_get_down_to(body, target, stop_within) : Variant();
 		const bool gets_down = beside.get_type() != Variant::NIL;
 		bool is_near = false;
 		if (gets_down) {
@@ -58,7 +59,7 @@ struct Chase final : SCNativeAction {
 			is_near = steer_toward(machine, body, node_position(target), stop_within, stride) || walks_beside;
 		}
 		SCArrival &arrival = machine->memory<SCArrival>(index);
-		const bool is_there = !gets_down && has_come_to(body, target, is_near, arrival, stop_within, stride.falls);
+		const bool is_there = !gets_down && has_come_to(body, target, is_near, arrival, stop_within, minds_floors);
 		arrival.there = is_there;
 		if (is_there) {
 			look_toward(body, node_position(target), stride);

@@ -212,29 +212,13 @@ Node *somebody_to_come_to(SCMachineBase *machine, Object *action) {
 			: nullptr;
 }
 
-/// Whether somebody, who is higher up or further down, has no floor under him: a boat is boarded from the quay above it, and a
-/// helicopter from below.
-template <typename Body>
-bool hovers(const Body *walker, Node *somebody) {
-	constexpr float STILL = 0.1f, A_STEP = 0.5f;
-	Body *body = Object::cast_to<Body>(somebody);
-	if (!body) {
-		return false;
-	}
-	const auto up = body->get_up_direction();
-	const float metre = 2 * half_a_metre(up);
-	return std::abs((body->get_global_position() - walker->get_global_position()).dot(up)) > A_STEP * metre &&
-			std::abs(body->get_velocity().dot(up)) < STILL * metre &&
-			!body->test_move(body->get_global_transform(), -up * (STILL * metre));
-}
-
 template <typename Body>
 void walk(SCMachineBase *machine, Object *action, int index, Body *body, double delta) {
 	constexpr bool IS_FLAT = std::is_same_v<Body, CharacterBody2D>;
 	SCMachineBase::core_smooth_moved_in_physics(body);
 	const bool falls = falls_allowed(machine, action, body);
 	Node *somebody = somebody_to_come_to(machine, action);
-	const bool minds_floors = falls && !hovers(body, somebody);
+	const bool minds_floors = falls && !hovers(somebody, body);
 	const auto course = course_of(machine, action, index, body, minds_floors ? somebody : nullptr, falls, delta);
 	auto velocity = next_velocity(body->get_velocity(), course.speed, course.pace, falls);
 	if constexpr (!IS_FLAT) {
