@@ -4,6 +4,7 @@
 // leaving its scene, so it is told that it only moves.
 #include "common/callable.h"
 #include "common/ids.h"
+#include "common/names.h"
 #include "common/nodes.h"
 #include "common/twins.h"
 #include "machine/first_places.h"
@@ -66,6 +67,31 @@ void put_into_world(Node *p_node, const Variant &p_place) {
 		control->set_global_position(p_place);
 	} else {
 		with_twin<Node2D, Node3D>(p_node, [&p_place](auto *p_placed) { p_placed->set_global_transform(p_place); });
+	}
+}
+
+/// The engine gives another name to one that comes beside a namesake. As soon as there is none, it gets its own one back: a sword
+/// in the hand is found by the same path, whoever had it before.
+const StringName &own_name_key() { return SC_NAME("_tallowmere_own_name"); }
+void call_by_own_name(Node *p_node, const StringName &p_own_name) {
+	const Node *parent = p_node->get_parent();
+	if (p_node->get_name() == p_own_name) {
+		return;
+	}
+	if (parent && !parent->has_node(NodePath(p_own_name))) {
+		p_node->set_name(p_own_name);
+		p_node->remove_meta(own_name_key());
+	} else {
+		p_node->set_meta(own_name_key(), p_own_name);
+	}
+}
+void leave_name_to_others(const Node *p_parent, const StringName &p_name) {
+	for (int i = 0; p_parent && i < p_parent->get_child_count(); i++) {
+		Node *child = p_parent->get_child(i);
+		if (StringName(child->get_meta(own_name_key(), StringName())) == p_name) {
+			call_by_own_name(child, p_name);
+			return;
+		}
 	}
 }
 
@@ -137,12 +163,15 @@ void SCMachine::move_node_now(Node *p_node, Node *p_parent, bool p_keep_global_t
 	}
 	const uint64_t node = p_node->get_instance_id(), old_parent = id_of(p_node->get_parent());
 	const uint64_t new_parent = p_parent->get_instance_id();
+	const StringName name = p_node->get_name(), own_name = p_node->get_meta(own_name_key(), name);
 	const Variant place = p_keep_global_transform ? place_in_world(p_node) : Variant();
 	{
 		const SCChangingParent changing(p_parent->is_inside_tree() ? p_node : nullptr);
 		p_node->reparent(p_parent, p_keep_global_transform);
 	}
 	if (Node *alive = node_of(node)) {
+		call_by_own_name(alive, own_name);
+		leave_name_to_others(node_of(old_parent), name);
 		tell_physics_where(alive);
 	}
 	if (const Node *alive = node_of(node); alive && new_parent != old_parent) {

@@ -145,6 +145,29 @@ TEST_F(MovedAndSwitchedTest, PickedNodesStayThePickedOnes) {
 	expect_found("the bus is gone");
 }
 
+TEST_F(MovedAndSwitchedTest, WhoeverHasASwordNowFindsItUnderItsName) {
+	Node *anna = add("Anna"), *bert = add("Bert");
+	Node *annas = add("Sword", anna), *berts = add("Sword", bert);
+	Node *on_anna = play(Array(), {}, anna), *on_bert = play(Array(), {}, bert);
+	const auto expect_armed = [&](Node *p_anna_with, Node *p_bert_with) {
+		EXPECT_EQ(on_anna->call("node_at", NodePath("../Sword")), Variant(p_anna_with));
+		EXPECT_EQ(on_bert->call("node_at", NodePath("../Sword")), Variant(p_bert_with));
+	};
+	// Both lie on the ground in between, or one goes straight into the other's hand.
+	for (const bool is_dropped : {true, false}) {
+		expect_armed(annas, berts);
+		for (Node *sword : {annas, berts}) {
+			if (is_dropped) {
+				act("SCReparentAction", sword, {{"new_parent_path", root->get_path()}});
+			}
+		}
+		act("SCReparentAction", annas, {{"new_parent_path", bert->get_path()}});
+		act("SCReparentAction", berts, {{"new_parent_path", anna->get_path()}});
+		expect_armed(berts, annas);
+		std::swap(annas, berts);
+	}
+}
+
 TEST_F(MovedAndSwitchedTest, WhatLeadsUpMeansWhoIsAboveNow) {
 	Node *deck = add("Deck"), *hand = add("Hand"), *seat = add("Seat", hand), *card = add("Card", deck);
 	const NodePath picked("../..");
