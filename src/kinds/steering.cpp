@@ -284,11 +284,18 @@ void step_along(SCMachineBase *machine, Node *body, const V &way, double way_lef
 	machine->move_character(character, stride.falls, 0.0, stride.delta);
 }
 
-/// Whoever falls off a balcony lands where another way leads on.
-bool is_on_its_way_down(const Node *body, const SCStride &stride) {
-	constexpr int64_t HOP = 10, LONGEST_FALL = 300;
-	const int64_t in_air = (int64_t)Engine::get_singleton()->get_physics_frames() - last_grounded_frame(body);
-	return stride.falls && in_air > HOP && in_air < LONGEST_FALL;
+/// Whether nobody gets up there: the mesh ends on the roof from which he falls, or above the narrow ledge on which he has landed.
+bool is_out_of_reach(Node *body, const Variant &corner, const SCStride &stride) {
+	constexpr float A_STEP = 0.5f, STEEPEST = 1.5f, HAIR = 0.05f;
+	CharacterBody3D *character = stride.falls ? Object::cast_to<CharacterBody3D>(body) : nullptr;
+	if (!character) {
+		return false;
+	}
+	const Vector3 way = to_vector3(corner) - character->get_global_position();
+	if (!character->is_on_floor()) {
+		return character->get_velocity().y < 0 && way.y > HAIR;
+	}
+	return way.y > A_STEP && way.y > STEEPEST * Vector2(way.x, way.z).length();
 }
 
 /// Where the body's agent leads it next on its way to a place. Nil once that has no way left, and without an agent.
@@ -299,13 +306,14 @@ Variant led_to(Node *body, const V &place, const SCStride &stride) {
 		return Variant();
 	}
 	// One that was sent nowhere has no way left, either.
-	aim_agent(agent, place, is_on_its_way_down(body, stride));
+	aim_agent(agent, place);
 	if (agent->is_navigation_finished()) {
 		return Variant();
 	}
 	const Variant corner = next_corner(body, agent, stride);
 	// In a level without a mesh, an agent leads to where the body stands, and never gets there.
-	return corner == Variant(node_position(body)) && !has_mesh(agent) ? Variant() : corner;
+	const bool leads_nowhere = corner == Variant(node_position(body)) && !has_mesh(agent);
+	return leads_nowhere || is_out_of_reach(body, corner, stride) ? Variant() : corner;
 }
 
 } // namespace

@@ -3,6 +3,8 @@
 // He has to step out of it first. So a machine that would lead him on doesn't hear of him as he arrives.
 #include "machine/doorways.h"
 
+#include "common/addon_script.h"
+#include "common/files.h"
 #include "common/names.h"
 #include "common/nodes.h"
 #include "design/lists.h"
@@ -22,21 +24,48 @@ static bool rolls_dice(const SCMachineAction *p_action) {
 	return p_action->is_class("SCRandomEventAction") || (condition && condition->is_class("SCChanceCondition"));
 }
 
-PackedStringArray events_of_no_door(const SCMachineState *p_state) {
+/// The events that a state sends only after a while, such as the fight in a bog, or by chance.
+static PackedStringArray late_events(const SCMachineState *p_state) {
 	PackedStringArray events;
 	for (const SCMachineAction *action : live_in<SCMachineAction>(p_state->actions)) {
-		if (action->is_class("SCWaitAction")) {
-			if ((double)action->get("random_extra") > 0 || (double)action->get("seconds") > LONGEST_CREAK) {
-				events.push_back(SC_NAME("FINISHED"));
-			}
-		} else if (rolls_dice(action)) {
-			events.append_array(action->events_sent());
+		if (action->is_class("SCWaitAction") && (double)action->get("seconds") > LONGEST_CREAK) {
+			events.push_back(SC_NAME("FINISHED"));
 		}
 	}
 	return events;
 }
 
+PackedStringArray events_by_chance(const SCMachineState *p_state) {
+	PackedStringArray events;
+	for (const SCMachineAction *action : live_in<SCMachineAction>(p_state->actions)) {
+		if (rolls_dice(action)) {
+			events.append_array(action->events_sent());
+		} else if (action->is_class("SCWaitAction") && (double)action->get("random_extra") > 0) {
+			events.push_back(SC_NAME("FINISHED"));
+		}
+	}
+	return events;
+}
+
+static bool names_a_spot(const SCMachineAction *p_change_scene) {
+	return !StringName(p_change_scene->get("arrive_at")).is_empty() ||
+			!StringName(p_change_scene->get("arrive_at_variable")).is_empty();
+}
+
+static bool leads_where_he_came_from(const SCMachineAction *p_change_scene) {
+	static SCAddonScript story_script("tallowmere_story.gd");
+	Script *script = story_script.get();
+	const Object *story = script ? live_object(script->get("now")) : nullptr;
+	const Ref<Resource> scene = p_change_scene->get("scene");
+	const String path = scene.is_valid() ? scene->get_path() : resource_path(p_change_scene->get("scene_path"));
+	return story && path == String(story->get("came_from"));
+}
+
 namespace {
+
+/// When a door takes somebody through. What does so only after a while or by chance may as well be a swamp, or grass with fights in
+/// it. But only doors name the spot where he arrives.
+enum class TakesHim { AT_ONCE, AFTER_A_WHILE, BY_CHANCE };
 
 /// Looks whether a machine leads to another scene by itself, or behind a talk, which nobody wants to hear each time that he
 /// arrives. A saved game already knows of the save point in which the player stood.
@@ -45,16 +74,20 @@ class WayOut {
 	const SCArrival arrival;
 	/// Else only what a state sends at its end counts, and the answers to a talk.
 	const bool by_any_event;
+	const TakesHim when;
 	Array passed;
 
 	bool is_there(const SCMachineAction *p_action) const {
-		return p_action->is_class("SCChangeSceneAction") ||
-				(arrival == SCArrival::BY_LOAD && p_action->_saves_the_scene());
+		if (!p_action->is_class("SCChangeSceneAction")) {
+			return arrival == SCArrival::BY_LOAD && p_action->_saves_the_scene();
+		}
+		return when == TakesHim::AT_ONCE || names_a_spot(p_action) ||
+				(when == TakesHim::AFTER_A_WHILE && leads_where_he_came_from(p_action));
 	}
 
 public:
-	WayOut(SCMachine *p_machine, SCArrival p_arrival, bool p_by_any_event) :
-			machine(p_machine), arrival(p_arrival), by_any_event(p_by_any_event) {}
+	WayOut(SCMachine *p_machine, SCArrival p_arrival, bool p_by_any_event, TakesHim p_when) :
+			machine(p_machine), arrival(p_arrival), by_any_event(p_by_any_event), when(p_when) {}
 
 	bool lies_behind(const Ref<SCMachineState> &p_state) {
 		if (p_state.is_null() || passed.has(p_state)) {
@@ -70,9 +103,11 @@ public:
 				ends.append_array(action->events_sent());
 			}
 		}
-		const PackedStringArray late = events_of_no_door(p_state.ptr());
+		const PackedStringArray late = when == TakesHim::AT_ONCE ? late_events(p_state.ptr()) : PackedStringArray(),
+								by_chance = when == TakesHim::BY_CHANCE ? PackedStringArray()
+																		: events_by_chance(p_state.ptr());
 		for (const SCMachineTransition *way : live_in<SCMachineTransition>(p_state->transitions)) {
-			if ((by_any_event || ends.has(way->event)) && !late.has(way->event) &&
+			if ((by_any_event || ends.has(way->event)) && !late.has(way->event) && !by_chance.has(way->event) &&
 					lies_behind(machine->find_state(way->to_state))) {
 				return true;
 			}
@@ -95,15 +130,17 @@ bool SCMachine::would_send_back(SCMachineBase *p_machine, const Variant &p_who, 
 		return false;
 	}
 	const bool is_any = p_event.is_empty();
-	WayOut out(machine, arrival, is_any);
 	const Array states = machine->active_states();
-	for (SCMachineState *state : live_in<SCMachineState>(states)) {
-		if (is_any && out.lies_behind(state)) {
-			return true;
-		}
-		for (const SCMachineTransition *way : live_in<SCMachineTransition>(state->transitions)) {
-			if (way->event == p_event && out.lies_behind(machine->find_state(way->to_state))) {
+	for (const TakesHim when : {TakesHim::AT_ONCE, TakesHim::AFTER_A_WHILE, TakesHim::BY_CHANCE}) {
+		WayOut out(machine, arrival, is_any, when);
+		for (SCMachineState *state : live_in<SCMachineState>(states)) {
+			if (is_any && out.lies_behind(state)) {
 				return true;
+			}
+			for (const SCMachineTransition *way : live_in<SCMachineTransition>(state->transitions)) {
+				if (way->event == p_event && out.lies_behind(machine->find_state(way->to_state))) {
+					return true;
+				}
 			}
 		}
 	}

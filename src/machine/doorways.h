@@ -5,5 +5,5 @@
 
 class SCMachineState;
 
-/// The events by which no door leads on, as they come only after a while or by chance: so do fights in the grass, and a swamp.
-godot::PackedStringArray events_of_no_door(const SCMachineState *p_state);
+/// The events that a state sends only by chance.
+godot::PackedStringArray events_by_chance(const SCMachineState *p_state);

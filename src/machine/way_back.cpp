@@ -90,7 +90,8 @@ SCWayHere SCMachineBase::led_by(const StringName &p_event, const SCRun *p_run, c
 			way_here = before->way_here;
 			note_question(*before, way_here);
 			way_here.is_by_arrival &= !is_answer || teller->way_here.is_by_arrival;
-			way_here.is_by_arrival = way_here.is_by_arrival && !events_of_no_door(before->state.ptr()).has(p_event);
+			way_here.is_by_chance = way_here.is_by_chance ||
+					(way_here.is_by_arrival && events_by_chance(before->state.ptr()).has(p_event));
 		}
 		way_here.by = said == SCLedBy::USED_UP ? said : SCLedBy::ITS_END;
 	} else {
@@ -330,8 +331,9 @@ void SCMachineBase::_core_take_way_on() {
 	check_waiting_runs();
 }
 
-bool SCMachineBase::_core_turn_back_at_door() {
-	if (!calling || !calling->way_here.is_by_arrival) {
+bool SCMachineBase::_core_turn_back_at_door(bool p_names_a_spot) {
+	// Only doors name the spot where he arrives, and fights in the grass come by chance.
+	if (!calling || !calling->way_here.is_by_arrival || (calling->way_here.is_by_chance && !p_names_a_spot)) {
 		return false;
 	}
 	// Its state does the rest first, such as forgetting where the door leads.
