@@ -65,7 +65,9 @@ bool leans_on(Node *body, Node *thing) {
 			// What he can step up to is no wall. And one of the two may have been put elsewhere since.
 			const bool may_step_up = stands && (!is_character(thing) || is_deck_for(body, thing));
 			const double step = may_step_up ? (double)character->get_meta(SC_NAME("tallowmere_steps_up"), 0.0) : 0;
-			const auto lift = character->get_up_direction() * (float)(1.1 * step);
+			// The engine may press him into the floor a bit, which he would touch first.
+			const auto lift =
+					character->get_up_direction() * ((float)(1.1 * step) + (stands ? half_a_metre(normal) / 12 : 0));
 			Ref<SCCollisionOf<Character>> hit;
 			hit.instantiate();
 			leans = character->test_move(character->get_global_transform().translated(lift),
@@ -76,20 +78,23 @@ bool leans_on(Node *body, Node *thing) {
 	return leans;
 }
 
-/// Whether the body gets no further, and somebody doesn't come towards it, as a lift does on its way down.
-static bool stands_still_before(Node *body, Node *other) {
-	constexpr float SLOW = 0.6f;
-	bool is_still = false;
-	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
-		const auto velocity = character->get_real_velocity() - character->get_platform_velocity();
-		is_still = velocity.length() < SLOW * half_a_metre(velocity);
-		for (int i = 0; is_still && i < character->get_slide_collision_count(); i++) {
-			const auto touch = character->get_slide_collision(i);
-			is_still = touch->get_collider() != other || touch->get_collider_velocity().is_zero_approx();
-		}
-	});
-	return is_still;
-}
+/// How fast somebody moves where the body touches him, in half metres a second: up or down, and along the ground.
+struct SCPush {
+	float up = 0, aside = 0;
+
+	SCPush(Node *body, const Node *other) {
+		with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
+			for (int i = 0; i < character->get_slide_collision_count(); i++) {
+				const auto touch = character->get_slide_collision(i);
+				if (touch->get_collider() == other) {
+					const auto velocity = touch->get_collider_velocity(), ups = character->get_up_direction();
+					up = std::abs(velocity.dot(ups)) / half_a_metre(velocity);
+					aside = with_rise(velocity, ups, 0).length() / half_a_metre(velocity);
+				}
+			}
+		});
+	}
+};
 
 /// How far the feet of the higher one are above the other's head; less than nothing when they stand beside each other.
 static float gap_over_head(const auto &one, const auto &other) {
@@ -229,14 +234,22 @@ Variant place_to_get_down_to(Node *body, Node *other, double reach) {
 	return found;
 }
 
-/// Whether something is between the two for good. The body may yet hop over the side of a cart, or get round a doorpost.
+/// Whether something is between the two for good. The body may yet hop over the side of a cart, or get round a doorpost, and a lift
+/// may be on its way down. But a boat that bobs doesn't come any nearer, and a roundabout only pushes him about.
 static bool is_held_up(Node *body, Node *other, bool leans, double reach, SCArrival &arrival) {
 	constexpr int STEPS_TO_HOP = 6;
-	if (!leans && !is_held_up_beside(body, other, reach)) {
+	constexpr float SLOW = 0.6f;
+	const double hardly = 0.2 * (Object::cast_to<Node2D>(body) ? half_a_metre(Vector2()) : half_a_metre(Vector3()));
+	const SCPush push(body, other);
+	if (arrival.held_up_at.get_type() == Variant::NIL ||
+			(push.aside < SLOW && ai_distance(body, arrival.held_up_at, false) > hardly)) {
+		arrival.held_up_at = node_position(body);
 		arrival.held_up_for = 0;
+	}
+	if (!leans && !is_held_up_beside(body, other, reach)) {
 		return false;
 	}
-	arrival.held_up_for = stands_still_before(body, other) ? arrival.held_up_for + 1 : 0;
+	arrival.held_up_for += push.up < SLOW;
 	return arrival.there || arrival.held_up_for > STEPS_TO_HOP;
 }
 

@@ -21,10 +21,12 @@ Variant place_to_get_down_to(Node *body, Node *other, double reach);
 /// What a walker remembers of his way to somebody.
 struct SCArrival {
 	bool there = false;
-	/// For so many steps, something has kept him from getting any nearer.
+	/// Where something holds him up, and for how many steps.
+	Variant held_up_at;
 	int held_up_for = 0;
 	static void each(auto &&field) {
 		field(SC_NAME("there"), &SCArrival::there);
+		field(SC_NAME("held_up_at"), &SCArrival::held_up_at);
 		field(SC_NAME("held_up_for"), &SCArrival::held_up_for);
 	}
 };
