@@ -935,6 +935,24 @@ TEST_F(ChangingScenesTest, WhatWasTakenOutAndPutBackLacksNothingTwice) {
 	EXPECT_FALSE(machine_in(in_scene("Wolf")));
 }
 
+// A Game Over leads back to the level that the player was in last, also when he had been there before.
+TEST_F(ChangingScenesTest, EachLevelSaysWhichOneItIsWheneverItIsPlayed) {
+	const char *const levels[] = {"res://upper.tscn", "res://lower.tscn"};
+	for (const char *path : levels) {
+		Node *level = put("Level");
+		put("Sign", level, Vector2(),
+				design(Array::make(state(
+							   "Telling", Array::make(make("SCGetSceneAction", {{"what", 1}, {"store_in", "level"}})))),
+						Array::make(variable("level", "", {{"is_global", true}}))));
+		put("Hero", level, Vector2(), hero_design);
+		file(path, level);
+	}
+	for (const char *path : {levels[0], levels[1], levels[0]}) {
+		change(path);
+		EXPECT_EQ(machine_in(in_scene("Sign"))->call("get_value", "level"), Variant(path));
+	}
+}
+
 // Only a door waits until he steps out of it. Grass with fights in it, or a swamp, has him at once.
 TEST_F(ChangingScenesTest, WhoArrivesInTheGrassMeetsItsFights) {
 	struct Case {

@@ -321,6 +321,12 @@ TEST_F(MadeAndRemovedTest, WhatBelongsToTheScreenStandsWhereItIsPut) {
 		run(0.05);
 		EXPECT_EQ(made->get_global_position(), expected) << what;
 	}
+	panel->set_size(Vector2(20, 10));
+	EXPECT_EQ(spawned<Node2D>(scene<Node2D>("Tower"),
+					  {{"at", A_NODE}, {"at_node_path", panel->get_path()}, {"parent_path", root->get_path()}}, enemy)
+					  ->get_global_position(),
+			Vector2(50, 35))
+			<< "on its plot";
 }
 
 TEST_F(MadeAndRemovedTest, In3dItLooksTheWayTheNodeLooks) {

@@ -52,7 +52,7 @@ void SCPatrolAction::_bind_methods() {
 	about<K>("Walk a round from one marker to the next, waiting at each, for ever. Put empty nodes in the level where "
 			 "you want it to go and list them here. A walker that falls turns back at the edge of its floor. The place "
 			 "it has got to is kept in a variable, not in the action. A guard that breaks off to chase somebody picks "
-			 "the round up again at the point it left.");
+			 "the round up again at the point it left. Who is held up for a second goes on to the next marker.");
 	setting<&K::body_path>("The character walking the round. Leave empty for Self, the node this Machine works on.");
 	setting<&K::points>(list_of(Variant::NODE_PATH),
 			"The markers to walk between, in order. Any node will do, such as an empty Node3D or Node2D placed where "

@@ -25,7 +25,7 @@ void SCInstantiateAction::_bind_methods() {
 					{"ONE_OF_THE_NODES_UNDER", "One Of The Nodes Under"}, {"SOMEWHERE_INSIDE", "Somewhere Inside"}}),
 			"Where the new scene appears. It keeps its own size wherever it is put. At a 2D character that Turn To "
 			"Face has turned to the left, it is upside down, as an arrow flies there. Turn the character with Flip "
-			"Sprite instead, and a bomb stays upright.");
+			"Sprite instead, and a bomb stays upright. To build on a button, pick that as A Node.");
 	setting<&K::at_node_path>(
 			"The node it appears at, for A Node. For One Of The Nodes Under, it is the node whose children are the "
 			"places to pick from. For Somewhere Inside, it is a collision shape, or a node with one under it, marking "

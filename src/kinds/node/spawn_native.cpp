@@ -21,6 +21,7 @@
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
+#include <godot_cpp/classes/viewport.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
 #include <cmath>
@@ -63,8 +64,8 @@ struct NewNode : SCSceneCopies {
 	Vector2 look;
 	/// Whether who stands there has himself been turned to the left.
 	bool is_sent_left = false;
-	/// Where only another control appears: a card at its deck.
-	std::optional<Vector2> deck;
+	/// Where another control appears, such as a card at its deck, and where a 2D node does, such as a tower on its plot.
+	std::optional<Vector2> deck, plot;
 	Vector3 surface;
 	StringName store_in;
 	/// Known as the warning comes.
@@ -98,7 +99,10 @@ private:
 		// A warning of the other world has no place for this one.
 		const bool was_announced = announced_place.get_type() == (deep ? Variant::TRANSFORM3D : Variant::TRANSFORM2D);
 		const Variant &where = was_announced ? announced_place : place;
-		put_new_node(node, home, deck && Object::cast_to<Control>(node) ? Variant(*deck) : where);
+		const std::optional<Vector2> on_control = Object::cast_to<Control>(node) ? deck
+				: Object::cast_to<Node2D>(node)									 ? plot
+																				 : std::nullopt;
+		put_new_node(node, home, on_control ? Variant(*on_control) : where);
 		if (Node *maker = node_of(set_up_by)) {
 			node->set_meta(SC_NAME("_tallowmere_set_up_by"), maker);
 		}
@@ -306,7 +310,10 @@ private:
 				}
 				r_new.stand_at(chosen, offset);
 				if (const Control *control = Object::cast_to<Control>(chosen); control && control->is_inside_tree()) {
+					const Vector2 middle = control->get_global_transform_with_canvas().xform(control->get_size() / 2);
 					r_new.deck = control->get_global_position() + to_vector2(offset);
+					r_new.plot = control->get_viewport()->get_canvas_transform().affine_inverse().xform(middle) +
+							to_vector2(offset);
 				}
 				return true;
 			}

@@ -54,6 +54,8 @@ public:
 	StringName store_in = "scene";
 
 	String _summary() const override;
+	/// What it found is for other scenes, too, such as a Game Over: when this one comes back, it's the running one again.
+	bool _is_outside_of_scene() const override { return true; }
 
 	void _warn_get_scene(SCMachineBase *m, int index, int which, const Variant &about);
 };
