@@ -7,7 +7,9 @@
 #include "common/values.h"
 #include "sc_native_actions.h"
 #include "world/body_notes.h"
+#include "world/found_node.h"
 #include "world/parent_space.h"
+#include "world/playback.h"
 #include "world/sprite_sides.h"
 #include "world/velocity.h"
 
@@ -78,6 +80,8 @@ void note_picture_looks(Node *p_character, const Vector2 &p_way) {
 		p_character->set_meta(picture_looks(), p_way);
 	}
 }
+
+bool has_turning_picture(const Node *p_character) { return p_character->has_meta(picture_looks()); }
 
 void look_to_side(Node *p_character, bool p_left) {
 	if (!p_character->has_meta(faces_left_key())) {
@@ -270,6 +274,22 @@ void turn_toward(Node *p_node, const Variant &p_direction, double p_share, SCFro
 			rotation.y = Math::lerp_angle((double)rotation.y, yaw, p_share);
 			deep->set_global_rotation(rotation);
 		}
+	}
+}
+
+void face(Node *p_creature, const Variant &p_direction) {
+	Node2D *flat = Object::cast_to<Node2D>(p_creature);
+	if (!flat || is_seen_from_the_side(flat) || !has_turning_picture(flat) || look_of_picture(flat) == Vector2()) {
+		turn_toward(p_creature, p_direction, 1, SCFront::X_AXIS);
+		return;
+	}
+	const Vector2 direction = to_vector2(p_direction), shown = flat->get_meta(picture_looks());
+	note_way(flat, direction);
+	if (shown.x * direction.x < 0) {
+		if (Node *sprite = self_or_child<&is_sprite>(flat)) {
+			sprite->set(SC_NAME("flip_h"), !sprite->get(SC_NAME("flip_h")).booleanize());
+		}
+		note_picture_looks(flat, -shown);
 	}
 }
 

@@ -31,6 +31,8 @@ bool is_shown_mirrored(const Node *p_picture);
 /// Only the character's picture looks that way, since Flip Sprite has turned it. Zero for one that is drawn from several sides,
 /// which looks wherever he does.
 void note_picture_looks(Node *p_character, const Vector2 &p_way);
+/// Whether anything has turned the character's picture by itself.
+bool has_turning_picture(const Node *p_character);
 /// Only the picture of somebody who stands was turned over, and he looks to its side from now on. Who is turned himself, as seen
 /// from above, looks on.
 void look_to_side(Node *p_character, bool p_left);
@@ -70,3 +72,5 @@ double rotation_to_face_2d(const Node2D *p_node, double p_angle, SCFront p_front
 /// Turns a node by this share of the way to a direction, a 3D node about the upright axis. One seen from the side only
 /// turns round, and any other kind of node doesn't turn.
 void turn_toward(Node *p_node, const Variant &p_direction, double p_share, SCFront p_front = SCFront::AHEAD);
+/// Turns a creature to somebody. One whose picture alone turns stays upright, and looks there.
+void face(Node *p_creature, const Variant &p_direction);

@@ -16,6 +16,8 @@
 #include <godot_cpp/classes/animated_sprite3d.hpp>
 #include <godot_cpp/classes/animation.hpp>
 #include <godot_cpp/classes/animation_player.hpp>
+#include <godot_cpp/classes/sprite2d.hpp>
+#include <godot_cpp/classes/sprite3d.hpp>
 #include <godot_cpp/classes/sprite_frames.hpp>
 
 namespace {
@@ -55,6 +57,10 @@ SCPlayback playback_on(Player *player) {
 
 bool is_animated_sprite(const Node *node) {
 	return Object::cast_to<AnimatedSprite2D>(node) || Object::cast_to<AnimatedSprite3D>(node);
+}
+
+bool is_sprite(const Node *node) {
+	return Object::cast_to<Sprite2D>(node) || Object::cast_to<Sprite3D>(node) || is_animated_sprite(node);
 }
 
 Node *own_animated_sprite(Node *self) { return self_or_child<&is_animated_sprite>(self); }

@@ -26,6 +26,7 @@ bool is_at_an_end(Node *player);
 bool plays_what_ends(Node *player);
 
 bool is_animated_sprite(const Node *node);
+bool is_sprite(const Node *node);
 /// The animated sprite that Self is, or the first one directly under it.
 Node *own_animated_sprite(Node *self);
 /// What stands at the path, or that sprite for an empty path.

@@ -272,6 +272,29 @@ TEST_F(FightingTest, ASentryWhoNeverWalkedStaysUprightAsHeStrikes) {
 	EXPECT_EQ(sentry->get("rotation"), Variant(0.0));
 }
 
+TEST_F(FightingTest, FromAboveWhoIsDrawnUprightStaysSoAndLooksWhereHeStrikes) {
+	for (const bool flips : {true, false}) {
+		Node *sentry = attacker(worlds[1], {{"aim_at_variable", "foe"}}, {{"foe", Variant()}}), *striking = machine;
+		Sprite2D *picture = memnew(Sprite2D);
+		sentry->add_child(picture);
+		if (flips) {
+			play(Array::make(make("SCFlipSpriteAction")), {}, sentry);
+		}
+		for (const Vector2 &way : {Vector2(-1.2f, 0.5f), Vector2(0, 1.2f), Vector2(1.2f, -0.5f)}) {
+			Node *foe = fighter(worlds[1], way.x, way.y);
+			striking->call("set_value", "foe", foe);
+			live(0.5);
+			striking->call("send_event", "Go");
+			EXPECT_EQ(health(foe), 9) << way.x;
+			EXPECT_EQ(sentry->get("rotation") == Variant(0.0), flips) << way.x;
+			EXPECT_EQ(picture->is_flipped_h(), flips && way.x <= 0) << way.x;
+			memdelete(foe);
+			live(0.5);
+		}
+		memdelete(sentry);
+	}
+}
+
 TEST_F(FightingTest, FromAboveWhoHasHisOriginAtHisFeetHitsAllAround) {
 	for (const float foe_feet : {0.0f, 16.0f}) {
 		for (const Vector2 &way : {Vector2(1.5, 0), Vector2(0, 1.5), Vector2(-1.5, 0), Vector2(0, -1.5)}) {

@@ -27,7 +27,7 @@ void SCAttackAction::_bind_methods() {
 			"them. Otherwise, and when this is empty, it swings the way it last moved, or where Look At has turned "
 			"it. In 3D, it swings where the body looks, so tick Turn To Face in Move Character. Seen from the side, "
 			"give who never walks a Move Character, too, or he may be turned upside down. Seen from above, the whole "
-			"body turns: leave this empty for a hunter who is drawn upright.");
+			"body turns, unless Flip Sprite turns the picture, or it is drawn from several sides.");
 	ClassDB::bind_method(D_METHOD("_warn_attack", "m", "index", "which", "body"), &K::_warn_attack);
 }
 

@@ -208,7 +208,7 @@ Aim take_aim(typename D::Node *fighter, const Variant &aimed_at, double furthest
 		way = way_ahead(fighter);
 		stoop = 0;
 	} else {
-		turn_toward(fighter, way, 1, SCFront::X_AXIS);
+		face(fighter, way);
 	}
 	return {seen_from(fighter, way), stoop > 0 ? below(fighter, stoop) : Vector3()};
 }

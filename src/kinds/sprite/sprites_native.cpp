@@ -22,10 +22,6 @@ namespace {
 
 // ---- Flip Sprite ----
 
-bool is_sprite(const Node *node) {
-	return Object::cast_to<Sprite2D>(node) || Object::cast_to<Sprite3D>(node) || is_animated_sprite(node);
-}
-
 /// A velocity that the body has or that its script declares; nil without one.
 Variant any_velocity_of(Node *body) {
 	Variant velocity;
@@ -112,16 +108,22 @@ struct FlipSprite final : SCReadingAction {
 		const double along = right_or_up(way, up), least = SC_SETTING(action, least_speed);
 		const bool back = (along < 0) != (!up && is_shown_mirrored(sprite));
 		const bool wanted = back == (bool)SC_SETTING(action, drawn_facing_right);
+		Node *character = up ? nullptr : machine_target(machine);
 		if (std::abs(along) >= least) {
 			if (wanted != flipped) {
 				sprite->set(property, wanted);
 			}
-			if (Node *character = up ? nullptr : machine_target(machine)) {
+			if (character) {
 				note_picture_looks(character, Vector2(along < 0 ? -1 : 1, 0));
 				if (wanted != flipped && turns_with(character, sprite)) {
 					look_to_side(character, along < 0);
 				}
 			}
+		} else if (character && !has_turning_picture(character)) {
+			// A sentry who has gone nowhere yet looks as he is drawn.
+			const bool looks_left =
+					(flipped == (bool)SC_SETTING(action, drawn_facing_right)) != is_shown_mirrored(sprite);
+			note_picture_looks(character, Vector2(looks_left ? -1 : 1, 0));
 		}
 	}
 };
