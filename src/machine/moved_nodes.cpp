@@ -70,9 +70,10 @@ void put_into_world(Node *p_node, const Variant &p_place) {
 	}
 }
 
-/// The engine gives another name to one that comes beside a namesake. As soon as there is none, it gets its own one back: a sword
-/// in the hand is found by the same path, whoever had it before.
 const StringName &own_name_key() { return SC_NAME("_tallowmere_own_name"); }
+
+/// The engine gives another name to one that comes beside a namesake. Where it comes next, it gets its own one back: a sword in the
+/// hand is found by the same path, whoever had it before.
 void call_by_own_name(Node *p_node, const StringName &p_own_name) {
 	const Node *parent = p_node->get_parent();
 	if (p_node->get_name() == p_own_name) {
@@ -83,15 +84,6 @@ void call_by_own_name(Node *p_node, const StringName &p_own_name) {
 		p_node->remove_meta(own_name_key());
 	} else {
 		p_node->set_meta(own_name_key(), p_own_name);
-	}
-}
-void leave_name_to_others(const Node *p_parent, const StringName &p_name) {
-	for (int i = 0; p_parent && i < p_parent->get_child_count(); i++) {
-		Node *child = p_parent->get_child(i);
-		if (StringName(child->get_meta(own_name_key(), StringName())) == p_name) {
-			call_by_own_name(child, p_name);
-			return;
-		}
 	}
 }
 
@@ -163,7 +155,7 @@ void SCMachine::move_node_now(Node *p_node, Node *p_parent, bool p_keep_global_t
 	}
 	const uint64_t node = p_node->get_instance_id(), old_parent = id_of(p_node->get_parent());
 	const uint64_t new_parent = p_parent->get_instance_id();
-	const StringName name = p_node->get_name(), own_name = p_node->get_meta(own_name_key(), name);
+	const StringName own_name = p_node->get_meta(own_name_key(), p_node->get_name());
 	const Variant place = p_keep_global_transform ? place_in_world(p_node) : Variant();
 	{
 		const SCChangingParent changing(p_parent->is_inside_tree() ? p_node : nullptr);
@@ -171,7 +163,6 @@ void SCMachine::move_node_now(Node *p_node, Node *p_parent, bool p_keep_global_t
 	}
 	if (Node *alive = node_of(node)) {
 		call_by_own_name(alive, own_name);
-		leave_name_to_others(node_of(old_parent), name);
 		tell_physics_where(alive);
 	}
 	if (const Node *alive = node_of(node); alive && new_parent != old_parent) {

@@ -149,23 +149,21 @@ TEST_F(MovedAndSwitchedTest, WhoeverHasASwordNowFindsItUnderItsName) {
 	Node *anna = add("Anna"), *bert = add("Bert");
 	Node *annas = add("Sword", anna), *berts = add("Sword", bert);
 	Node *on_anna = play(Array(), {}, anna), *on_bert = play(Array(), {}, bert);
-	const auto expect_armed = [&](Node *p_anna_with, Node *p_bert_with) {
-		EXPECT_EQ(on_anna->call("node_at", NodePath("../Sword")), Variant(p_anna_with));
-		EXPECT_EQ(on_bert->call("node_at", NodePath("../Sword")), Variant(p_bert_with));
+	const auto move = [this](Node *p_sword, Node *p_to) {
+		act("SCReparentAction", p_sword, {{"new_parent_path", p_to->get_path()}});
 	};
-	// Both lie on the ground in between, or one goes straight into the other's hand.
-	for (const bool is_dropped : {true, false}) {
-		expect_armed(annas, berts);
-		for (Node *sword : {annas, berts}) {
-			if (is_dropped) {
-				act("SCReparentAction", sword, {{"new_parent_path", root->get_path()}});
-			}
-		}
-		act("SCReparentAction", annas, {{"new_parent_path", bert->get_path()}});
-		act("SCReparentAction", berts, {{"new_parent_path", anna->get_path()}});
-		expect_armed(berts, annas);
-		std::swap(annas, berts);
-	}
+	// Of two in one hand, the one that is thrown is still meant by whoever has thrown it.
+	move(berts, anna);
+	move(annas, root);
+	EXPECT_EQ(on_anna->call("node_at", NodePath("../Sword")), Variant(annas));
+	move(berts, bert);
+	EXPECT_EQ(on_bert->call("node_at", NodePath("../Sword")), Variant(berts));
+	// Both lie on the ground before they are swapped.
+	move(berts, root);
+	move(annas, bert);
+	move(berts, anna);
+	EXPECT_EQ(on_anna->call("node_at", NodePath("../Sword")), Variant(berts));
+	EXPECT_EQ(on_bert->call("node_at", NodePath("../Sword")), Variant(annas));
 }
 
 TEST_F(MovedAndSwitchedTest, WhatLeadsUpMeansWhoIsAboveNow) {
