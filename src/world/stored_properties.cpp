@@ -117,7 +117,7 @@ const StringName &set_variables() { return SC_NAME("tallowmere_set_variables"); 
 /// What the add-on notes on things for the running game, or for somebody who remembers it apart, begins with "_", but for a few
 /// old names. A rope that was cut can be tied again later, and a body that floats can be given its weight back.
 bool is_only_for_now(const String &metadata) {
-	if (metadata == "_sc_joint_let_go" || metadata == "_tallowmere_gravity") {
+	if (metadata == "_sc_joint_let_go" || metadata == "_tallowmere_gravity" || metadata == "_tallowmere_own_name") {
 		return false;
 	}
 	static constexpr const char *names[] = {"tallowmere_carried", "tallowmere_touching", "tallowmere_fade",
