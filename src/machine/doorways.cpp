@@ -24,27 +24,19 @@ static bool rolls_dice(const SCMachineAction *p_action) {
 	return p_action->is_class("SCRandomEventAction") || (condition && condition->is_class("SCChanceCondition"));
 }
 
-/// The events that a state sends only after a while, such as the fight in a bog, or by chance.
-static PackedStringArray late_events(const SCMachineState *p_state) {
-	PackedStringArray events;
+SCLeadsOn how_it_leads_on(const SCMachineState *p_state, const StringName &p_event) {
+	SCLeadsOn how = SCLeadsOn::AT_ONCE;
 	for (const SCMachineAction *action : live_in<SCMachineAction>(p_state->actions)) {
-		if (action->is_class("SCWaitAction") && (double)action->get("seconds") > LONGEST_CREAK) {
-			events.push_back(SC_NAME("FINISHED"));
+		if (action->is_class("SCWaitAction") && p_event == SC_NAME("FINISHED")) {
+			how = std::max(how,
+					(double)action->get("random_extra") > 0					 ? SCLeadsOn::SOMETIME
+							: (double)action->get("seconds") > LONGEST_CREAK ? SCLeadsOn::AFTER_A_WHILE
+																			 : SCLeadsOn::AT_ONCE);
+		} else if (rolls_dice(action) && action->events_sent().has(p_event)) {
+			how = std::max(how, SCLeadsOn::BY_CHANCE);
 		}
 	}
-	return events;
-}
-
-PackedStringArray events_by_chance(const SCMachineState *p_state) {
-	PackedStringArray events;
-	for (const SCMachineAction *action : live_in<SCMachineAction>(p_state->actions)) {
-		if (rolls_dice(action)) {
-			events.append_array(action->events_sent());
-		} else if (action->is_class("SCWaitAction") && (double)action->get("random_extra") > 0) {
-			events.push_back(SC_NAME("FINISHED"));
-		}
-	}
-	return events;
+	return how;
 }
 
 static bool names_a_spot(const SCMachineAction *p_change_scene) {
@@ -63,10 +55,6 @@ static bool leads_where_he_came_from(const SCMachineAction *p_change_scene) {
 
 namespace {
 
-/// When a door takes somebody through. What does so only after a while or by chance may as well be a swamp, or grass with fights in
-/// it. But only doors name the spot where he arrives.
-enum class TakesHim { AT_ONCE, AFTER_A_WHILE, BY_CHANCE };
-
 /// Looks whether a machine leads to another scene by itself, or behind a talk, which nobody wants to hear each time that he
 /// arrives. A saved game already knows of the save point in which the player stood.
 class WayOut {
@@ -74,20 +62,31 @@ class WayOut {
 	const SCArrival arrival;
 	/// Else only what a state sends at its end counts, and the answers to a talk.
 	const bool by_any_event;
-	const TakesHim when;
+	const SCLeadsOn at_most;
+	const Array active;
 	Array passed;
 
 	bool is_there(const SCMachineAction *p_action) const {
 		if (!p_action->is_class("SCChangeSceneAction")) {
 			return arrival == SCArrival::BY_LOAD && p_action->_saves_the_scene();
 		}
-		return when == TakesHim::AT_ONCE || names_a_spot(p_action) ||
-				(when == TakesHim::AFTER_A_WHILE && leads_where_he_came_from(p_action));
+		return at_most == SCLeadsOn::AT_ONCE || names_a_spot(p_action) ||
+				(at_most == SCLeadsOn::AFTER_A_WHILE && leads_where_he_came_from(p_action));
+	}
+	/// Whoever steps in rolls the dice once. To do so again he has to step out, as at a door.
+	bool rolls_once(const SCMachineState *p_state) const {
+		const Array &ways = p_state->transitions;
+		return !by_any_event && std::any_of(begin(ways), end(ways), [&](const Variant &p_way) {
+			const auto *way = Object::cast_to<SCMachineTransition>(live_object(p_way));
+			return way && how_it_leads_on(p_state, way->event) == SCLeadsOn::BY_CHANCE &&
+					active.has(machine->find_state(way->to_state));
+		});
 	}
 
 public:
-	WayOut(SCMachine *p_machine, SCArrival p_arrival, bool p_by_any_event, TakesHim p_when) :
-			machine(p_machine), arrival(p_arrival), by_any_event(p_by_any_event), when(p_when) {}
+	WayOut(SCMachine *p_machine, SCArrival p_arrival, bool p_by_any_event, SCLeadsOn p_at_most) :
+			machine(p_machine), arrival(p_arrival), by_any_event(p_by_any_event), at_most(p_at_most),
+			active(p_machine->active_states()) {}
 
 	bool lies_behind(const Ref<SCMachineState> &p_state) {
 		if (p_state.is_null() || passed.has(p_state)) {
@@ -103,11 +102,9 @@ public:
 				ends.append_array(action->events_sent());
 			}
 		}
-		const PackedStringArray late = when == TakesHim::AT_ONCE ? late_events(p_state.ptr()) : PackedStringArray(),
-								by_chance = when == TakesHim::BY_CHANCE ? PackedStringArray()
-																		: events_by_chance(p_state.ptr());
+		const SCLeadsOn furthest = rolls_once(p_state.ptr()) ? SCLeadsOn::BY_CHANCE : at_most;
 		for (const SCMachineTransition *way : live_in<SCMachineTransition>(p_state->transitions)) {
-			if ((by_any_event || ends.has(way->event)) && !late.has(way->event) && !by_chance.has(way->event) &&
+			if ((by_any_event || ends.has(way->event)) && how_it_leads_on(p_state.ptr(), way->event) <= furthest &&
 					lies_behind(machine->find_state(way->to_state))) {
 				return true;
 			}
@@ -131,8 +128,8 @@ bool SCMachine::would_send_back(SCMachineBase *p_machine, const Variant &p_who, 
 	}
 	const bool is_any = p_event.is_empty();
 	const Array states = machine->active_states();
-	for (const TakesHim when : {TakesHim::AT_ONCE, TakesHim::AFTER_A_WHILE, TakesHim::BY_CHANCE}) {
-		WayOut out(machine, arrival, is_any, when);
+	for (const SCLeadsOn at_most : {SCLeadsOn::AT_ONCE, SCLeadsOn::AFTER_A_WHILE, SCLeadsOn::BY_CHANCE}) {
+		WayOut out(machine, arrival, is_any, at_most);
 		for (SCMachineState *state : live_in<SCMachineState>(states)) {
 			if (is_any && out.lies_behind(state)) {
 				return true;

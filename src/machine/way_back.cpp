@@ -90,7 +90,10 @@ SCWayHere SCMachineBase::led_by(const StringName &p_event, const SCRun *p_run, c
 			way_here = before->way_here;
 			note_question(*before, way_here);
 			way_here.is_by_arrival &= !is_answer || teller->way_here.is_by_arrival;
-			way_here.is_by_chance |= way_here.is_by_arrival && events_by_chance(before->state.ptr()).has(p_event);
+			const SCLeadsOn how =
+					way_here.is_by_arrival ? how_it_leads_on(before->state.ptr(), p_event) : SCLeadsOn::AT_ONCE;
+			way_here.is_by_arrival &= how != SCLeadsOn::SOMETIME;
+			way_here.is_by_chance |= how == SCLeadsOn::BY_CHANCE;
 		}
 		way_here.by = said == SCLedBy::USED_UP ? said : SCLedBy::ITS_END;
 	} else {
