@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 /// Asks about a body, somebody and the boxes around both. Not for who walks to a bell or onto a lift: he is there, below the
 /// one and above the other.
@@ -77,24 +78,6 @@ bool leans_on(Node *body, Node *thing) {
 	});
 	return leans;
 }
-
-/// How fast somebody moves where the body touches him, in half metres a second: up or down, and along the ground.
-struct SCPush {
-	float up = 0, aside = 0;
-
-	SCPush(Node *body, const Node *other) {
-		with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
-			for (int i = 0; i < character->get_slide_collision_count(); i++) {
-				const auto touch = character->get_slide_collision(i);
-				if (touch->get_collider() == other) {
-					const auto velocity = touch->get_collider_velocity(), ups = character->get_up_direction();
-					up = std::abs(velocity.dot(ups)) / half_a_metre(velocity);
-					aside = with_rise(velocity, ups, 0).length() / half_a_metre(velocity);
-				}
-			}
-		});
-	}
-};
 
 /// How far the feet of the higher one are above the other's head; less than nothing when they stand beside each other.
 static float gap_over_head(const auto &one, const auto &other) {
@@ -234,28 +217,34 @@ Variant place_to_get_down_to(Node *body, Node *other, double reach) {
 	return found;
 }
 
-/// Whether something is between the two for good. The body may yet hop over the side of a cart, or get round a doorpost, and a lift
-/// may be on its way down. But a boat that bobs doesn't come any nearer, and a roundabout only pushes him about.
+/// Whether he has been held up for a moment, by somebody wide or by what stands between the two. Before that, he may hop over the side
+/// of a cart, or get round a doorpost, and a lift may be on its way down to him.
 static bool is_held_up(Node *body, Node *other, bool leans, double reach, SCArrival &arrival) {
 	constexpr int STEPS_TO_HOP = 6;
-	constexpr float SLOW = 0.6f;
-	const double hardly = 0.2 * (Object::cast_to<Node2D>(body) ? half_a_metre(Vector2()) : half_a_metre(Vector3()));
-	const SCPush push(body, other);
-	if (arrival.held_up_at.get_type() == Variant::NIL ||
-			(push.aside < SLOW && ai_distance(body, arrival.held_up_at, false) > hardly)) {
-		arrival.held_up_at = node_position(body);
-		arrival.held_up_for = 0;
-	}
+	constexpr float HARDLY = 0.2f, SLOWLY = 0.01f;
 	if (!leans && !is_held_up_beside(body, other, reach)) {
 		return false;
 	}
-	arrival.held_up_for += push.up < SLOW;
+	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
+		const auto here = character->get_global_position(), up = character->get_up_direction();
+		const float half = half_a_metre(here);
+		const auto way = here - decltype(here)(arrival.held_up_at);
+		if (arrival.held_up_at.get_type() == Variant::NIL ||
+				(leans ? std::abs(way.dot(up)) : way.length()) > HARDLY * half) {
+			arrival.held_up_at = here;
+			arrival.held_up_for = 0;
+		}
+		const double height = decltype(here)(node_position(other)).dot(up);
+		const bool comes = std::abs(height - std::exchange(arrival.its_height, height)) > SLOWLY * half;
+		arrival.held_up_for += !comes;
+	});
 	return arrival.there || arrival.held_up_for > STEPS_TO_HOP;
 }
 
 bool has_come_to(Node *body, Node *other, bool is_near, SCArrival &arrival, double reach, bool falls) {
 	const bool leans = !is_near && leans_on(body, other);
-	const bool has_come = is_near || (leans && is_character(other)) || is_held_up(body, other, leans, reach, arrival);
+	const bool has_come =
+			is_near || (leans && (is_character(other) || !falls)) || is_held_up(body, other, leans, reach, arrival);
 	const auto has_to_land = [&] { return !arrival.there && falls_off_ledge(body); };
 	return has_come && !(falls && (has_to_land() || is_on_another_floor(body, other, reach)));
 }

@@ -24,10 +24,13 @@ struct SCArrival {
 	/// Where something holds him up, and for how many steps.
 	Variant held_up_at;
 	int held_up_for = 0;
+	/// How high up the one is to whom he goes.
+	double its_height = 0;
 	static void each(auto &&field) {
 		field(SC_NAME("there"), &SCArrival::there);
 		field(SC_NAME("held_up_at"), &SCArrival::held_up_at);
 		field(SC_NAME("held_up_for"), &SCArrival::held_up_for);
+		field(SC_NAME("its_height"), &SCArrival::its_height);
 	}
 };
 /// Whether the body is where it wanted to get to somebody: near enough, or as near as it gets, and on the same floor. The middle of

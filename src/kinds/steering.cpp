@@ -284,25 +284,19 @@ void step_along(SCMachineBase *machine, Node *body, const V &way, double way_lef
 	machine->move_character(character, stride.falls, 0.0, stride.delta);
 }
 
-/// Whether nobody gets up there: the mesh ends on the roof from which he falls, or above the narrow ledge on which he has landed.
-bool is_out_of_reach(Node *body, const Variant &corner, const SCStride &stride) {
-	constexpr float A_STEP = 0.5f, STEEPEST = 1.5f, HAIR = 0.05f;
-	CharacterBody3D *character = stride.falls ? Object::cast_to<CharacterBody3D>(body) : nullptr;
-	if (!character) {
-		return false;
-	}
-	const Vector3 way = to_vector3(corner) - character->get_global_position();
-	if (!character->is_on_floor()) {
-		return character->get_velocity().y < 0 && way.y > HAIR;
-	}
-	return way.y > A_STEP && way.y > STEEPEST * Vector2(way.x, way.z).length();
+/// Whether the body falls from somewhere, and doesn't just leave a step. The mesh would lead it back up there, and once it has landed,
+/// its way begins anew.
+bool is_falling(const Node *body, const SCStride &stride) {
+	constexpr float FAST = 3;
+	const auto *character = stride.falls ? Object::cast_to<CharacterBody3D>(body) : nullptr;
+	return character && !character->is_on_floor() && character->get_velocity().y < -FAST;
 }
 
 /// Where the body's agent leads it next on its way to a place. Nil once that has no way left, and without an agent.
 template <typename Agent, typename V>
 Variant led_to(Node *body, const V &place, const SCStride &stride) {
 	Agent *agent = Object::cast_to<Agent>(navigation_agent_of(body));
-	if (!agent) {
+	if (!agent || is_falling(body, stride)) {
 		return Variant();
 	}
 	// One that was sent nowhere has no way left, either.
@@ -312,8 +306,7 @@ Variant led_to(Node *body, const V &place, const SCStride &stride) {
 	}
 	const Variant corner = next_corner(body, agent, stride);
 	// In a level without a mesh, an agent leads to where the body stands, and never gets there.
-	const bool leads_nowhere = corner == Variant(node_position(body)) && !has_mesh(agent);
-	return leads_nowhere || is_out_of_reach(body, corner, stride) ? Variant() : corner;
+	return corner == Variant(node_position(body)) && !has_mesh(agent) ? Variant() : corner;
 }
 
 } // namespace
@@ -332,7 +325,7 @@ static bool leads_to_another_floor(Node *body, const Variant &place, double near
 	const Node3D *deep = stride.falls ? Object::cast_to<Node3D>(body) : nullptr;
 	NavigationAgent3D *agent = deep ? Object::cast_to<NavigationAgent3D>(navigation_agent_of(body)) : nullptr;
 	const RID map = agent ? built_map_of(agent) : RID();
-	if (!map.is_valid()) {
+	if (!map.is_valid() || !has_mesh(agent)) {
 		return false;
 	}
 	const double ground = ground_below(map, to_vector3(place)).y;
