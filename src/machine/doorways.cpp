@@ -39,6 +39,15 @@ SCLeadsOn how_it_leads_on(const SCMachineState *p_state, const StringName &p_eve
 	return how;
 }
 
+bool is_rolled_once(const SCMachineState *p_state, const SCMachineState *p_from) {
+	const Array &ways = p_state->transitions;
+	return p_from && std::any_of(begin(ways), end(ways), [&](const Variant &p_way) {
+		const auto *way = Object::cast_to<SCMachineTransition>(live_object(p_way));
+		return way && way->to_state == p_from->state_name &&
+				how_it_leads_on(p_state, way->event) == SCLeadsOn::BY_CHANCE;
+	});
+}
+
 static bool names_a_spot(const SCMachineAction *p_change_scene) {
 	return !StringName(p_change_scene->get("arrive_at")).is_empty() ||
 			!StringName(p_change_scene->get("arrive_at_variable")).is_empty();
@@ -63,7 +72,6 @@ class WayOut {
 	/// Else only what a state sends at its end counts, and the answers to a talk.
 	const bool by_any_event;
 	const SCLeadsOn at_most;
-	const Array active;
 	Array passed;
 
 	bool is_there(const SCMachineAction *p_action) const {
@@ -73,20 +81,10 @@ class WayOut {
 		return at_most == SCLeadsOn::AT_ONCE || names_a_spot(p_action) ||
 				(at_most == SCLeadsOn::AFTER_A_WHILE && leads_where_he_came_from(p_action));
 	}
-	/// Whoever steps in rolls the dice once. To do so again he has to step out, as at a door.
-	bool rolls_once(const SCMachineState *p_state) const {
-		const Array &ways = p_state->transitions;
-		return !by_any_event && std::any_of(begin(ways), end(ways), [&](const Variant &p_way) {
-			const auto *way = Object::cast_to<SCMachineTransition>(live_object(p_way));
-			return way && how_it_leads_on(p_state, way->event) == SCLeadsOn::BY_CHANCE &&
-					active.has(machine->find_state(way->to_state));
-		});
-	}
 
 public:
 	WayOut(SCMachine *p_machine, SCArrival p_arrival, bool p_by_any_event, SCLeadsOn p_at_most) :
-			machine(p_machine), arrival(p_arrival), by_any_event(p_by_any_event), at_most(p_at_most),
-			active(p_machine->active_states()) {}
+			machine(p_machine), arrival(p_arrival), by_any_event(p_by_any_event), at_most(p_at_most) {}
 
 	bool lies_behind(const Ref<SCMachineState> &p_state) {
 		if (p_state.is_null() || passed.has(p_state)) {
@@ -102,9 +100,8 @@ public:
 				ends.append_array(action->events_sent());
 			}
 		}
-		const SCLeadsOn furthest = rolls_once(p_state.ptr()) ? SCLeadsOn::BY_CHANCE : at_most;
 		for (const SCMachineTransition *way : live_in<SCMachineTransition>(p_state->transitions)) {
-			if ((by_any_event || ends.has(way->event)) && how_it_leads_on(p_state.ptr(), way->event) <= furthest &&
+			if ((by_any_event || ends.has(way->event)) && how_it_leads_on(p_state.ptr(), way->event) <= at_most &&
 					lies_behind(machine->find_state(way->to_state))) {
 				return true;
 			}

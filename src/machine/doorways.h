@@ -10,3 +10,5 @@ class SCMachineState;
 /// comes sometime is a fight in the grass.
 enum class SCLeadsOn { AT_ONCE, AFTER_A_WHILE, BY_CHANCE, SOMETIME };
 SCLeadsOn how_it_leads_on(const SCMachineState *p_state, const godot::StringName &p_event);
+/// Whether the dice of that state may lead back to where the player is awaited: he has to step out to roll them again.
+bool is_rolled_once(const SCMachineState *p_state, const SCMachineState *p_from);
