@@ -61,6 +61,17 @@ TEST_F(InputNamesTest, AKeyThatWasDownBeforeAnybodyAskedIsNoPress) {
 	EXPECT_TRUE(input_just_pressed(tree, "Key: Q"));
 }
 
+TEST_F(InputNamesTest, ANewPressIsOneForWhoeverAsksFirst) {
+	// Somebody listens to presses already.
+	input_just_pressed(tree, "Any Key or Button");
+	key(KEY_Q, true);
+	EXPECT_TRUE(input_just_pressed(tree, "Key: Q or Key: F9"));
+	idle();
+	EXPECT_FALSE(input_just_pressed(tree, "Key: Q or Key: F9"));
+	key(KEY_E, true);
+	EXPECT_FALSE(input_just_pressed(tree, "Key: Q or Key: F10")) << "the new one is another";
+}
+
 TEST_F(FreshInputNamesTest, AnyKeyIsPressedAndLetGo) {
 	const StringName any = "Any Key or Button";
 	key(KEY_Q, true);

@@ -85,7 +85,9 @@ static func action_for(name: StringName) -> StringName:
 	events = InputMap.action_get_events(action)
 	if events.any(Names.is_down):
 		Input.action_press(action)
-		_held_since_made[action] = Engine.get_process_frames()
+		var press := Presses.new_press()
+		if not press or not press.event.is_action(action):
+			_held_since_made[action] = Engine.get_process_frames()
 		_held_by_hand[action] = events
 		_watch()
 	return action
