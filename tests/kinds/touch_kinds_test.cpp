@@ -11,6 +11,8 @@
 #include <godot_cpp/classes/static_body2d.hpp>
 #include <godot_cpp/classes/touch_screen_button.hpp>
 
+#include <functional>
+
 using namespace stage;
 
 namespace {
@@ -240,6 +242,32 @@ TEST_F(TouchKindsTest, ThePressThatBuildsATowerIsNotOnIt) {
 		run(FRAME);
 		EXPECT_EQ(heard(), (Words{"enemy", "tap"}));
 		memdelete(tower);
+	}
+}
+
+TEST_F(TouchKindsTest, WhatRunsOnIsPressedWhereItWas) {
+	const Vector2 here(100, 100), way(200, 0);
+	StaticBody2D *rat = solid<StaticBody2D>("Rat", here, circle(20));
+	play(Array::make(gesture({{"must_start_on_it", true}})), {}, rat);
+	run(0.1);
+	const auto press_while = [&](const std::function<void()> &p_moves, double p_seconds) {
+		finger(0, here, true);
+		run(FRAME);
+		p_moves();
+		run(p_seconds);
+		finger(0, here, false);
+		run(FRAME);
+		const Words events = heard();
+		run(0.5);
+		return events;
+	};
+	const std::function<void(const Vector2 &)> moves[] = {[&](const Vector2 &p_by) { rat->set_position(here + p_by); },
+			[&](const Vector2 &p_by) { root->set_canvas_transform(Transform2D(0, p_by)); }};
+	for (const auto &move : moves) {
+		for (const auto &[seconds, event] : {std::pair(0.1, "tap"), {0.6, "long"}}) {
+			EXPECT_EQ(press_while([&] { move(way); }, seconds), Words{event});
+			EXPECT_EQ(press_while([&] { move(Vector2()); }, seconds), Words()) << "it only came there";
+		}
 	}
 }
 

@@ -18,8 +18,8 @@ const ALL_LAYERS := 0xFFFFFFFF
 static var _known: Node
 
 var _window: Window
-# finger -> where, start, since, travel, the press, and the actions that it pressed. Whoever writes more into it finds that
-# again until the finger lifts.
+# finger -> where, start, since, travel, the press, the actions that it pressed, and the ids of nodes -> whether it began on
+# them, as far as somebody has asked. Whoever writes more into it finds that again until the finger lifts.
 var _down := {}
 var _last_since := 0.0
 # The records of those that came down since the last frame.
@@ -188,7 +188,8 @@ static func _is_kept(record: Dictionary) -> bool:
 func _put_down(finger: int, place: Vector2) -> void:
 	# The moment also tells presses apart, those of two fingers that land together, too.
 	_last_since = maxf(Time.get_ticks_msec() / 1000.0, _last_since + 0.000001)
-	_down[finger] = {"where": place, "start": place, "since": _last_since, "travel": 0.0, "press": null, "pressed": []}
+	_down[finger] = {"where": place, "start": place, "since": _last_since, "travel": 0.0, "press": null, "pressed": [],
+			"began_on": {}}
 
 
 func _move(finger: int, event: InputEvent) -> void:
@@ -232,6 +233,7 @@ func _lift(finger: int, record: Dictionary) -> void:
 		"seconds": Time.get_ticks_msec() / 1000.0 - record.since,
 		"travel": record.travel,
 		"press": record.press,
+		"began_on": record.began_on,
 	}
 	_lifted_since_frame.append(lift)
 	_lifted_since_physics.append(lift)

@@ -61,7 +61,15 @@ class Gestures {
 	}
 	/// The click that builds a tower didn't, though the tower stands there by now. Nor did one that ends a pause.
 	bool began_on_it(const Dictionary &press) const {
-		return !machine->has_slept_since(pressed_in(press)) && is_node_at(node_of(node), press["start"]);
+		if (machine->has_slept_since(pressed_in(press))) {
+			return false;
+		}
+		Dictionary known = press["began_on"];
+		const int64_t id = (int64_t)node;
+		if (!known.has(id)) {
+			known[id] = is_node_at(node_of(node), press["start"]);
+		}
+		return known[id];
 	}
 
 	/// Whether it can be a tap or a long press. What a button took is the button's.
@@ -132,7 +140,19 @@ public:
 			long_press_seconds(SC_SETTING(action, long_press_seconds)),
 			swipe_distance(SC_SETTING(action, swipe_distance)) {}
 
+	/// What moves, or is seen by a view that does, may be elsewhere when the finger lifts.
+	void note_what_they_began_on(const Dictionary &fingers) const {
+		if (must_start_on_it) {
+			for (const Variant &press : fingers.values()) {
+				began_on_it(press);
+			}
+		}
+	}
+
 	void look_at_held(const Dictionary &fingers) {
+		if (long_press.is_empty()) {
+			return;
+		}
 		Dictionary known = memory[pressed_long()];
 		const double now = seconds_now();
 		const Array keys = fingers.keys();
@@ -178,13 +198,15 @@ struct TouchGesture final : SCNativeAction {
 		if (input_is_swallowed()) {
 			return;
 		}
-		const bool knows_long = !StringName(SC_SETTING(action, long_press_event)).is_empty();
-		const Dictionary held = knows_long ? fingers_down(machine) : Dictionary();
+		const bool knows_held =
+				SC_SETTING(action, must_start_on_it) || !StringName(SC_SETTING(action, long_press_event)).is_empty();
+		const Dictionary held = knows_held ? fingers_down(machine) : Dictionary();
 		const Array lifted = fingers_lifted(machine);
 		if (held.is_empty() && lifted.is_empty()) {
 			return;
 		}
 		Gestures gestures(machine, action, machine->slot(index));
+		gestures.note_what_they_began_on(held);
 		gestures.look_at_held(held);
 		gestures.look_at_lifted(lifted);
 	}
