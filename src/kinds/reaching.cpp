@@ -40,17 +40,19 @@ bool is_deck_for(Node *body, Node *other) {
 	});
 }
 
-bool hovers(Node *somebody, const Node *walker) {
-	constexpr float STILL = 0.1f, A_STEP = 0.5f;
-	bool hovers = false;
+bool hovers(Node *somebody, const Node *walker, SCArrival &arrival) {
+	constexpr float STILL = 0.2f;
+	constexpr int LONGER_THAN_ON_TOP_OF_A_JUMP = 8;
+	bool is_up_there = false;
 	with_twin<CharacterBody2D, CharacterBody3D>(somebody, [&](auto *body) {
 		const auto up = body->get_up_direction(), here = body->get_global_position();
-		const float metre = 2 * half_a_metre(up);
-		hovers = std::abs((here - decltype(here)(node_position(walker))).dot(up)) > A_STEP * metre &&
-				std::abs(body->get_velocity().dot(up)) < STILL * metre &&
-				!body->test_move(body->get_global_transform(), -up * (STILL * metre));
+		const float half = half_a_metre(up);
+		is_up_there = std::abs((here - decltype(here)(node_position(walker))).dot(up)) > half &&
+				std::abs(body->get_velocity().dot(up)) < STILL * half &&
+				!body->test_move(body->get_global_transform(), -up * half);
 	});
-	return hovers;
+	arrival.hovers_for = is_up_there ? arrival.hovers_for + 1 : 0;
+	return arrival.hovers_for > LONGER_THAN_ON_TOP_OF_A_JUMP;
 }
 
 bool leans_on(Node *body, Node *thing) {
@@ -234,9 +236,9 @@ static bool is_held_up(Node *body, Node *other, bool leans, double reach, SCArri
 			arrival.held_up_at = here;
 			arrival.held_up_for = 0;
 		}
-		const double height = decltype(here)(node_position(other)).dot(up);
-		const bool comes = std::abs(height - std::exchange(arrival.its_height, height)) > SLOWLY * half;
-		arrival.held_up_for += !comes;
+		const double above = (decltype(here)(node_position(other)) - here).dot(up);
+		const bool comes_down = above < std::exchange(arrival.is_above_by, above) - SLOWLY * half;
+		arrival.held_up_for += !comes_down;
 	});
 	return arrival.there || arrival.held_up_for > STEPS_TO_HOP;
 }

@@ -24,28 +24,21 @@ static bool rolls_dice(const SCMachineAction *p_action) {
 	return p_action->is_class("SCRandomEventAction") || (condition && condition->is_class("SCChanceCondition"));
 }
 
-SCLeadsOn how_it_leads_on(const SCMachineState *p_state, const StringName &p_event) {
+static bool is_wait(const SCMachineAction *p_action) { return p_action->is_class("SCWaitAction"); }
+
+SCLeadsOn how_it_leads_on(const SCMachineState *p_state, const StringName &p_event, bool p_has_waited) {
 	SCLeadsOn how = SCLeadsOn::AT_ONCE;
 	for (const SCMachineAction *action : live_in<SCMachineAction>(p_state->actions)) {
-		if (action->is_class("SCWaitAction") && p_event == SC_NAME("FINISHED")) {
-			how = std::max(how,
-					(double)action->get("random_extra") > 0					 ? SCLeadsOn::SOMETIME
-							: (double)action->get("seconds") > LONGEST_CREAK ? SCLeadsOn::AFTER_A_WHILE
-																			 : SCLeadsOn::AT_ONCE);
-		} else if (rolls_dice(action) && action->events_sent().has(p_event)) {
-			how = std::max(how, SCLeadsOn::BY_CHANCE);
+		if (is_wait(action) && p_event == SC_NAME("FINISHED")) {
+			const double extra = action->get("random_extra");
+			if (extra + (double)action->get("seconds") > LONGEST_CREAK) {
+				how = std::max(how, extra > 0 ? SCLeadsOn::BY_CHANCE : SCLeadsOn::AFTER_A_WHILE);
+			}
+		} else if (p_has_waited && rolls_dice(action) && action->events_sent().has(p_event)) {
+			how = SCLeadsOn::BY_CHANCE;
 		}
 	}
 	return how;
-}
-
-bool is_rolled_once(const SCMachineState *p_state, const SCMachineState *p_from) {
-	const Array &ways = p_state->transitions;
-	return p_from && std::any_of(begin(ways), end(ways), [&](const Variant &p_way) {
-		const auto *way = Object::cast_to<SCMachineTransition>(live_object(p_way));
-		return way && way->to_state == p_from->state_name &&
-				how_it_leads_on(p_state, way->event) == SCLeadsOn::BY_CHANCE;
-	});
 }
 
 static bool names_a_spot(const SCMachineAction *p_change_scene) {
@@ -72,7 +65,8 @@ class WayOut {
 	/// Else only what a state sends at its end counts, and the answers to a talk.
 	const bool by_any_event;
 	const SCLeadsOn at_most;
-	Array passed;
+	/// States that were looked at, also behind a wait.
+	Array passed, passed_late;
 
 	bool is_there(const SCMachineAction *p_action) const {
 		if (!p_action->is_class("SCChangeSceneAction")) {
@@ -86,11 +80,13 @@ public:
 	WayOut(SCMachine *p_machine, SCArrival p_arrival, bool p_by_any_event, SCLeadsOn p_at_most) :
 			machine(p_machine), arrival(p_arrival), by_any_event(p_by_any_event), at_most(p_at_most) {}
 
-	bool lies_behind(const Ref<SCMachineState> &p_state) {
-		if (p_state.is_null() || passed.has(p_state)) {
+	bool lies_behind(const Ref<SCMachineState> &p_state, bool p_has_waited = false) {
+		Array &known = p_has_waited ? passed_late : passed;
+		if (p_state.is_null() || known.has(p_state)) {
 			return false;
 		}
-		passed.push_back(p_state);
+		known.push_back(p_state);
+		bool waits = false;
 		PackedStringArray ends = {SC_NAME("FINISHED")};
 		for (const SCMachineAction *action : live_in<SCMachineAction>(p_state->actions)) {
 			if (is_there(action)) {
@@ -99,15 +95,19 @@ public:
 			if (action->_is_passed_over()) {
 				ends.append_array(action->events_sent());
 			}
+			waits |= is_wait(action);
 		}
 		for (const SCMachineTransition *way : live_in<SCMachineTransition>(p_state->transitions)) {
-			if ((by_any_event || ends.has(way->event)) && how_it_leads_on(p_state.ptr(), way->event) <= at_most &&
-					lies_behind(machine->find_state(way->to_state))) {
+			if ((by_any_event || ends.has(way->event)) &&
+					how_it_leads_on(p_state.ptr(), way->event, p_has_waited) <= at_most &&
+					lies_behind(machine->find_state(way->to_state),
+							p_has_waited || (waits && way->event == SC_NAME("FINISHED")))) {
 				return true;
 			}
 		}
 		const Array inner = by_any_event ? (Array)p_state->inner_starts() : Array();
-		return std::any_of(begin(inner), end(inner), [&](const Variant &p_inner) { return lies_behind(p_inner); });
+		return std::any_of(
+				begin(inner), end(inner), [&](const Variant &p_inner) { return lies_behind(p_inner, p_has_waited); });
 	}
 };
 

@@ -77,18 +77,6 @@ static void note_question(const SCRun &p_run, SCWayHere &r_way_here) {
 	}
 }
 
-/// No door leads on sometime, and few by chance.
-static void note_chance(const SCRun &p_run, const StringName &p_event, SCWayHere &r_way_here) {
-	if (!r_way_here.is_by_arrival) {
-		return;
-	}
-	const SCMachineState *state = p_run.state.ptr();
-	const SCLeadsOn how = how_it_leads_on(state, p_event);
-	r_way_here.is_by_arrival = how != SCLeadsOn::SOMETIME;
-	r_way_here.is_by_chance |= how == SCLeadsOn::BY_CHANCE &&
-			!is_rolled_once(state, Object::cast_to<SCMachineState>(ObjectDB::get_instance(r_way_here.from)));
-}
-
 /// p_event: empty when the next state was named without one. p_run: where the event is heard. p_data: what it carries, such
 /// as who was touched.
 SCWayHere SCMachineBase::led_by(const StringName &p_event, const SCRun *p_run, const Variant &p_data) {
@@ -102,7 +90,9 @@ SCWayHere SCMachineBase::led_by(const StringName &p_event, const SCRun *p_run, c
 			way_here = before->way_here;
 			note_question(*before, way_here);
 			way_here.is_by_arrival &= !is_answer || teller->way_here.is_by_arrival;
-			note_chance(*before, p_event, way_here);
+			const bool has_waited = before->place_in_time != way_here.since;
+			way_here.is_by_chance |= way_here.is_by_arrival &&
+					how_it_leads_on(before->state.ptr(), p_event, has_waited) == SCLeadsOn::BY_CHANCE;
 		}
 		way_here.by = said == SCLedBy::USED_UP ? said : SCLedBy::ITS_END;
 	} else {

@@ -48,7 +48,7 @@ struct Chase final : SCNativeAction {
 		const bool was_there = machine->memory<SCArrival>(index).there;
 		const bool walks_beside = target && was_there &&
 				keeps_pace(ai_distance(body, node_position(target), stride.falls) - stop_within, stride);
-		const bool minds_floors = stride.falls && !hovers(target, body);
+		const bool minds_floors = stride.falls && !hovers(target, body, machine->memory<SCArrival>(index));
 		const Variant beside = target && minds_floors ? place_to_get_down_to(body, target, stop_within) : Variant();
 		const bool gets_down = beside.get_type() != Variant::NIL;
 		bool is_near = false;

@@ -218,7 +218,7 @@ void walk(SCMachineBase *machine, Object *action, int index, Body *body, double 
 	SCMachineBase::core_smooth_moved_in_physics(body);
 	const bool falls = falls_allowed(machine, action, body);
 	Node *somebody = somebody_to_come_to(machine, action);
-	const bool minds_floors = falls && !hovers(somebody, body);
+	const bool minds_floors = falls && !hovers(somebody, body, machine->memory<SCArrival>(index));
 	const auto course = course_of(machine, action, index, body, minds_floors ? somebody : nullptr, falls, delta);
 	auto velocity = next_velocity(body->get_velocity(), course.speed, course.pace, falls);
 	if constexpr (!IS_FLAT) {
