@@ -81,10 +81,10 @@ static func has_taken(body: Node, thing: Node, scene: Node) -> bool:
 
 
 func _add(node: Node, at: String) -> void:
-	# No node can be given a name that the engine has made up.
+	# No node can be given a name that the engine has made up. In a hand, it may have its own one by now.
 	if at.contains("@"):
 		node.name = String(node.name).validate_node_name()
-		at = at.get_base_dir().path_join(node.name)
+		at = at.get_base_dir().path_join(at.get_file().validate_node_name())
 	var path := at
 	if _noted.has(node):
 		path = _noted[node]

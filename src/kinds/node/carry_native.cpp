@@ -341,9 +341,9 @@ void let_fly(Node *thing, const Variant &flight) {
 
 /// Gives it back what it was before it was picked up.
 void set_free(Node *thing, const Dictionary &record, const Variant &flight) {
-	// The engine changed the name if the hand held another one of it.
+	// The engine changed the name if the hand held another one of it. One that it had made up before isn't worth having again.
 	const StringName name = record.get("name", thing->get_name());
-	if (thing->get_name() != name) {
+	if (thing->get_name() != name && !String(name).begins_with("@")) {
 		thing->set_name(name);
 	}
 	if (Node3D *deep = Object::cast_to<Node3D>(thing)) {
