@@ -230,11 +230,15 @@ static bool is_held_up(Node *body, Node *other, bool leans, double reach, SCArri
 	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](auto *character) {
 		const auto here = character->get_global_position(), up = character->get_up_direction();
 		const float half = half_a_metre(here);
-		const auto way = here - decltype(here)(arrival.held_up_at);
+		// On a lift or a ferry, he is carried on all the time.
+		const auto step = character->get_platform_velocity() * (float)character->get_physics_process_delta_time();
+		const auto way = here - (decltype(here)(arrival.held_up_at) + step);
 		if (arrival.held_up_at.get_type() == Variant::NIL ||
 				(leans ? std::abs(way.dot(up)) : way.length()) > HARDLY * half) {
 			arrival.held_up_at = here;
 			arrival.held_up_for = 0;
+		} else {
+			arrival.held_up_at = here - way;
 		}
 		const double above = (decltype(here)(node_position(other)) - here).dot(up);
 		const bool comes_down = above < std::exchange(arrival.is_above_by, above) - SLOWLY * half;
