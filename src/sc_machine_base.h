@@ -193,7 +193,7 @@ public:
 	void _core_take_way_on();
 	/// Asked as its action leads back to where the player has come from. When he has only just arrived in the doorway, and that
 	/// is all that has led the machine on, it takes its way on FINISHED, or else goes back to where it was. False when it was
-	/// anything else.
+	/// anything else. p_names_a_spot: where he would arrive, as doors do.
 	bool _core_turn_back_at_door(bool p_names_a_spot);
 	/// The player has made a choice since, so what follows is his wish.
 	void forget_arrival();

@@ -232,14 +232,11 @@ static bool is_held_up(Node *body, Node *other, bool leans, double reach, SCArri
 		const float half = half_a_metre(here);
 		// On a lift or a ferry, he is carried on all the time.
 		const auto step = character->get_platform_velocity() * (float)character->get_physics_process_delta_time();
-		const auto way = here - (decltype(here)(arrival.held_up_at) + step);
-		if (arrival.held_up_at.get_type() == Variant::NIL ||
-				(leans ? std::abs(way.dot(up)) : way.length()) > HARDLY * half) {
-			arrival.held_up_at = here;
-			arrival.held_up_for = 0;
-		} else {
-			arrival.held_up_at = here - way;
-		}
+		const auto before = decltype(here)(arrival.held_up_at) + step, way = here - before;
+		const bool gets_on = arrival.held_up_at.get_type() == Variant::NIL ||
+				(leans ? std::abs(way.dot(up)) : way.length()) > HARDLY * half;
+		arrival.held_up_at = gets_on ? here : before;
+		arrival.held_up_for = gets_on ? 0 : arrival.held_up_for;
 		const double above = (decltype(here)(node_position(other)) - here).dot(up);
 		const bool comes_down = above < std::exchange(arrival.is_above_by, above) - SLOWLY * half;
 		arrival.held_up_for += !comes_down;

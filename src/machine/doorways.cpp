@@ -16,7 +16,7 @@
 
 #include <algorithm>
 
-/// As long as a player counts as one who has just arrived, in seconds.
+/// As long as a player counts as one who has just arrived: FIRST_MOMENTS in tallowmere_doorway.gd, in seconds.
 static constexpr double LONGEST_CREAK = 2.5;
 
 static bool rolls_dice(const SCMachineAction *p_action) {

@@ -11,7 +11,6 @@
 #include "design/neighbours.h"
 #include "design/node_events.h"
 #include "design/state.h"
-#include "design/transition.h"
 #include "sc_action.h"
 #include "sc_machine.h"
 #include "world/known_touches.h"

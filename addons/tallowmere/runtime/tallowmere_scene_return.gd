@@ -181,8 +181,10 @@ func _have_all_there() -> void:
 	if carried:
 		_find_nodes()
 	_gather()
-	for node in _leaving():
+	var leaving := _leaving()
+	for node in leaving:
 		node.find_children("*", "SCMachine", true, false).map(_take_out)
+	if leaving:
 		_find_nodes()
 
 

@@ -13,8 +13,6 @@
 #include <godot_cpp/classes/animated_sprite3d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
-#include <godot_cpp/classes/sprite2d.hpp>
-#include <godot_cpp/classes/sprite3d.hpp>
 
 #include <cmath>
 
