@@ -12,6 +12,8 @@ namespace {
 
 const StringName &made_of_note() { return SC_NAME("_tallowmere_made_of"); }
 const StringName &home_note() { return SC_NAME("_tallowmere_home"); }
+/// On what came out of a file while the game ran: where it stood before it was first moved. It is kept with the scene.
+const StringName &found_note() { return SC_NAME("tallowmere_found"); }
 
 const Node *scene_of(const Node *node) {
 	return node->is_inside_tree() ? node->get_tree()->get_current_scene() : nullptr;
@@ -106,7 +108,13 @@ void note_copy_of(Node *p_copy, const Node *p_original) {
 }
 
 static void note_where_one_is_from(Node *p_node, const Node *p_scene) {
-	if (is_made_by_the_game(p_node) || !home_of(p_node).is_empty()) {
+	if (is_made_by_the_game(p_node)) {
+		if (!p_node->has_meta(made_of_note()) && !p_node->has_meta(found_note())) {
+			p_node->set_meta(found_note(), origin_of(p_node->get_parent()) + String("/"));
+		}
+		return;
+	}
+	if (!home_of(p_node).is_empty()) {
 		return;
 	}
 	const String origin = origin_of(p_node);

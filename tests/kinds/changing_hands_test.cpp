@@ -89,6 +89,7 @@ TEST_F(ChangingHandsTest, EachThingIsThereOnceOnEveryRoad) {
 						move("Guard1/Hand/Sword", "Hero");
 						move("Guard/Hand/Sword/Gem", "Hero");
 					}},
+			{"the newcomer himself, in the hero's hand", [&] { move("Guard", "Hero"); }},
 			{"below what was below it",
 					[&] {
 						move("Guard1/Hand", "Flag");

@@ -5,6 +5,7 @@
 extends RefCounted
 
 const SceneMenus := preload("tallowmere_scene_menus.gd")
+const SceneNodes := preload("tallowmere_scene_nodes.gd")
 
 const BY_BUTTONS := [&"pressed", &"released", &"button_down", &"button_up", &"toggled", &"confirmed", &"id_pressed", &"index_pressed"]
 
@@ -87,14 +88,10 @@ static func makers(machine: SCMachine) -> Array:
 	var files := SceneMenus.brought_around(machine).map(func(panel): return panel.scene_file_path)
 	for other in SCMachine.machines_in_the_scene() if files else []:
 		for state in other.all_states():
-			var bring: Array = state.actions.filter(func(action): return action is SCInstantiateAction and _file_of(action) in files)
+			var bring := SceneNodes.actions_that_make(files, state)
 			if bring:
 				all.append({"machine": other, "state": state, "asked_by": other._core_asked_by(), "bring": bring})
 	return all
-
-
-static func _file_of(action: SCInstantiateAction) -> String:
-	return action.scene.resource_path if action.scene else ResourceUID.ensure_path(action.scene_path)
 
 
 static func _ways_to(to: StringName, from: SCMachineState) -> Array:

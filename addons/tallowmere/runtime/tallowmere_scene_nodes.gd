@@ -11,6 +11,8 @@ const CarryOver := preload("tallowmere_carry_over.gd")
 # asked below, in `home_of` and `made_of`.
 const HOME := &"_tallowmere_home"
 const MADE_OF := &"_tallowmere_made_of"
+# On what came out of a file while the game ran, and was moved since: where it stood at first.
+const FOUND := &"tallowmere_found"
 # On what the game has made: its own id, as copies have the same note, and the path that it goes by.
 const NAMED := &"_tallowmere_named"
 # On a warning: the file of what it announces, and the machine and its variable that is to hold it.
@@ -53,15 +55,15 @@ func _init(scene: Node, with_travellers := true, path := "", last_to_go := []) -
 	var apart := []
 	for node in scene.find_children("*", "", true, false):
 		# Most nodes have none, which this tells soonest.
-		if not (node.has_meta(HOME) or node.has_meta(NAMED) or node.has_meta(MADE_OF) or node.has_meta(CARRIED)):
+		if not [HOME, NAMED, MADE_OF, FOUND, CARRIED].any(node.has_meta):
 			continue
 		var home := home_of(node)
 		var noted := home if home else _name_of(node)
 		if noted and not _taken.has(noted):
 			_taken[noted] = true
 			_noted[node] = noted
-		if ((is_in_hand(node) and not travellers.has(node))
-				or travellers.any(func(body): return body.is_ancestor_of(node) and has_taken(body, node, scene))):
+		if (not travellers.has(node) and (is_in_hand(node)
+				or travellers.any(func(body): return body.is_ancestor_of(node) and has_taken(body, node, scene)))):
 			apart.append(node)
 	_elsewhere += apart
 	_add(scene, path)
@@ -77,7 +79,20 @@ static func has_taken(body: Node, thing: Node, scene: Node) -> bool:
 	if home_of(thing):
 		return not home_of(thing).begins_with(first + "/")
 	var own := made_of(body) if made_of(body) else "%s::%s/" % [scene.scene_file_path, first]
-	return made_of(thing).contains("::") and not made_of(thing).begins_with(own)
+	var from: String = thing.get_meta(FOUND, made_of(thing))
+	return from.contains("::") and not from.begins_with(own) and not _makes_such(body, thing)
+
+
+# As a hero does who lights a torch and takes it into his hand: he will do so again.
+static func _makes_such(body: Node, thing: Node) -> bool:
+	return thing.scene_file_path and body.find_children("*", "SCMachine", true, false).any(func(machine):
+		return machine.all_states().any(func(state): return actions_that_make([thing.scene_file_path], state)))
+
+
+static func actions_that_make(files: Array, state: SCMachineState) -> Array:
+	return state.actions.filter(func(action):
+		return (action is SCInstantiateAction
+				and (action.scene.resource_path if action.scene else ResourceUID.ensure_path(action.scene_path)) in files))
 
 
 func _add(node: Node, at: String) -> void:
