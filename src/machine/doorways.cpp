@@ -16,12 +16,11 @@
 
 #include <algorithm>
 
-/// As long as a player counts as one who has just arrived: FIRST_MOMENTS in tallowmere_doorway.gd, in seconds.
-static constexpr double LONGEST_CREAK = 2.5;
+/// What takes longer, in seconds, is no door that creaks.
+static constexpr double LONGEST_CREAK = 0.9;
 
-static bool rolls_dice(const SCMachineAction *p_action) {
-	const Object *condition = p_action->is_class("SCCheckAction") ? live_object(p_action->get("condition")) : nullptr;
-	return p_action->is_class("SCRandomEventAction") || (condition && condition->is_class("SCChanceCondition"));
+static bool rolls_dice_or_looks(const SCMachineAction *p_action) {
+	return p_action->is_class("SCRandomEventAction") || p_action->is_class("SCCheckAction");
 }
 
 static bool is_wait(const SCMachineAction *p_action) { return p_action->is_class("SCWaitAction"); }
@@ -34,7 +33,7 @@ SCLeadsOn how_it_leads_on(const SCMachineState *p_state, const StringName &p_eve
 			if (extra + (double)action->get("seconds") > LONGEST_CREAK) {
 				how = std::max(how, extra > 0 ? SCLeadsOn::BY_CHANCE : SCLeadsOn::AFTER_A_WHILE);
 			}
-		} else if (p_has_waited && rolls_dice(action) && action->events_sent().has(p_event)) {
+		} else if (p_has_waited && rolls_dice_or_looks(action) && action->events_sent().has(p_event)) {
 			how = SCLeadsOn::BY_CHANCE;
 		}
 	}
@@ -72,8 +71,8 @@ class WayOut {
 		if (!p_action->is_class("SCChangeSceneAction")) {
 			return arrival == SCArrival::BY_LOAD && p_action->_saves_the_scene();
 		}
-		return at_most == SCLeadsOn::AT_ONCE || names_a_spot(p_action) ||
-				(at_most == SCLeadsOn::AFTER_A_WHILE && leads_where_he_came_from(p_action));
+		return at_most == SCLeadsOn::AT_ONCE ||
+				(leads_where_he_came_from(p_action) && (at_most == SCLeadsOn::AFTER_A_WHILE || names_a_spot(p_action)));
 	}
 
 public:
@@ -126,6 +125,10 @@ bool SCMachine::would_send_back(SCMachineBase *p_machine, const Variant &p_who, 
 	const bool is_any = p_event.is_empty();
 	const Array states = machine->active_states();
 	for (const SCLeadsOn at_most : {SCLeadsOn::AT_ONCE, SCLeadsOn::AFTER_A_WHILE, SCLeadsOn::BY_CHANCE}) {
+		// After a battle he stands in the grass again, and not in a doorway.
+		if (arrival == SCArrival::BACK && at_most > SCLeadsOn::AT_ONCE) {
+			return false;
+		}
 		WayOut out(machine, arrival, is_any, at_most);
 		for (SCMachineState *state : live_in<SCMachineState>(states)) {
 			if (is_any && out.lies_behind(state)) {

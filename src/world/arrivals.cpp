@@ -13,7 +13,7 @@ SCArrival arrival_of(const Variant &p_who) {
 	if (!node) {
 		return SCArrival::NONE;
 	}
-	return node->get_meta(mark).booleanize() ? SCArrival::BY_LOAD : SCArrival::BY_DOOR;
+	return (SCArrival)(int)node->get_meta(mark);
 }
 
 bool is_touch_of_arrival(const Node *p_machine, const Variant &p_data) {

@@ -5,7 +5,8 @@
 
 using namespace godot;
 
-enum class SCArrival { NONE, BY_DOOR, BY_LOAD };
+/// BACK: to where he stood before, as after a battle.
+enum class SCArrival { NONE, BY_DOOR, BY_LOAD, BACK };
 
 /// How the player that this node is, or is a part of, has just arrived.
 SCArrival arrival_of(const Variant &p_who);

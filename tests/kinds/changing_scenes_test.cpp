@@ -993,6 +993,40 @@ TEST_F(ChangingScenesTest, WhoArrivesInTheGrassMeetsItsFights) {
 	}
 }
 
+// Before a fight, the game puts a mark where he stands. A ferry has one of its own, and he has to get off first.
+TEST_F(ChangingScenesTest, WhoComesBackFromAFightInTheGrassMeetsTheNext) {
+	for (const bool is_fight : {false, true}) {
+		const char *const path = is_fight ? "res://meadow.tscn" : "res://quay.tscn";
+		const auto machine = [](const Ref<Resource> &p_design) {
+			Node *made = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
+			made->set_name("Machine");
+			made->set("template", p_design);
+			return made;
+		};
+		Node *meadow = put("Meadow");
+		Node *hero = solid(memnew(CharacterBody2D), "Hero", meadow);
+		hero->set("position", Vector2(1000, 0));
+		hero->add_child(machine(hero_design));
+		put("Here", meadow, Vector2(2, 0));
+		solid(memnew(Area2D), "Grass", meadow)
+				->add_child(
+						machine(design(Array::make(state("Out", Array(), Array::make(transition("body_entered", "In"))),
+								state("In", Array::make(make("SCWaitAction", {{"seconds", 1.5}})),
+										Array::make(transition("FINISHED", "Away"))),
+								state("Away", Array::make(make(CHANGE, {{"scene_path", VILLAGE}})))))));
+		file(path, meadow);
+		change(path);
+		if (is_fight) {
+			in_scene("Here")->set("position", Vector2(3, 0));
+		}
+		change(VILLAGE);
+		change(path, {{"arrive_at", "Here"}});
+		run(0.3);
+		EXPECT_EQ(state_of("Grass"), is_fight ? "In" : "Out");
+		change(TITLE);
+	}
+}
+
 // Where only his dog is carried over, he would stand in the doorway through which he had left.
 TEST_F(ChangingScenesTest, WhoComesBackStandsAtTheDoorThoughOnlyHisDogIsCarriedOver) {
 	Node *yard = put("Yard");

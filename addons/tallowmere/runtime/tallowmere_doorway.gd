@@ -14,16 +14,19 @@ const BROUGHT := &"_tallowmere_brought"
 # On a camera of a scene that comes back, until all machines go on: where the scene has it. The player who arrives looks from
 # there, and not from where he looked as he left.
 const FIRST_VIEW := &"_tallowmere_first_view"
-# On a spot: where it was when the player was put there.
+# On a spot: where it was when the player was put there, and its own transform.
 const SPOT_WAS := &"_tallowmere_spot_was"
-# On a player or companion who has just arrived at a spot, and whether a loaded game has put him there. Machines that lead to
-# another scene don't notice him meanwhile.
+# On a player or companion who has just arrived at a spot, and how. Machines that lead to another scene don't notice him meanwhile.
 const ARRIVING := &"_tallowmere_arriving"
+# As SCArrival has it. BACK: at a mark that the game had put where he stood, as before a battle.
+enum Arrival { BY_DOOR = 1, BY_LOAD, BACK }
 # The same for as long as the scene runs: whether he was seen as he arrived, and his process mode.
 const ARRIVED_AS := &"_tallowmere_arrived_as"
 
 # For so many seconds, what leads the player back is a door that he stands in, and later a fight against time.
 const FIRST_MOMENTS := 2.5
+# For whoever is back in the grass after a battle, the next one may come sooner: after LONGEST_CREAK in doorways.cpp.
+const FIRST_MOMENTS_BACK := 0.9
 # A companion this near to the player is beside him; and a step to the side. In pixels, or in metres.
 const BESIDE := {TYPE_VECTOR2: 64.0, TYPE_VECTOR3: 2.0}
 const ASIDE := {TYPE_VECTOR2: Vector2(32, 0), TYPE_VECTOR3: Vector3(1, 0, 0)}
@@ -39,9 +42,11 @@ static func arrive(scene: Node, at: StringName) -> bool:
 	if not players or not spot or not _is_like(spot, players[0]):
 		return false
 	var there = _place_in_scene(spot)
-	if spot.has_meta(SPOT_WAS) and spot.get_meta(SPOT_WAS) == there:
+	var was: Array = spot.get_meta(SPOT_WAS, [there, spot.transform])
+	if spot.has_meta(SPOT_WAS) and was[0] == there:
 		return true
-	spot.set_meta(SPOT_WAS, there)
+	spot.set_meta(SPOT_WAS, [there, spot.transform])
+	var how := Arrival.BY_DOOR if was[1] == spot.transform or spot.get_child_count() else Arrival.BACK
 	var first = _place_in_file(players[0])
 	var turn = _turn_between(first, there)
 	var steps := 0
@@ -63,7 +68,7 @@ static func arrive(scene: Node, at: StringName) -> bool:
 		brought.origin = now.origin - turn * place.origin
 		player.set_meta(BROUGHT, brought)
 		# First states already look who is in the doorway.
-		player.set_meta(ARRIVING, false)
+		player.set_meta(ARRIVING, how)
 	return true
 
 
@@ -248,10 +253,11 @@ static func forget_how_they_came(scene: Node) -> void:
 
 # Also in a loaded game. There a save point in which the player stands doesn't save again, either.
 static func let_stand_in_it(scene: Node, is_loaded := false) -> void:
-	Visit.now.arrival = scene.get_tree().create_timer(FIRST_MOMENTS, false)
 	var players := players_in(scene)
+	var is_back := players.any(func(player): return player.get_meta(ARRIVING, Arrival.BY_DOOR) == Arrival.BACK)
+	Visit.now.arrival = scene.get_tree().create_timer(FIRST_MOMENTS_BACK if is_back else FIRST_MOMENTS, false)
 	for player in players:
-		player.set_meta(ARRIVING, is_loaded)
+		player.set_meta(ARRIVING, Arrival.BY_LOAD if is_loaded else Arrival.BACK if is_back else Arrival.BY_DOOR)
 		player.set_meta(ARRIVED_AS, [player.visible, player.process_mode])
 	once_noticed(scene.get_tree(), players if is_loaded else [], func(): _forget_arrival.call_deferred(players))
 
