@@ -1,9 +1,11 @@
 // Which way nodes look, and how they turn; see the header.
 #include "world/facing.h"
 
+#include "common/by_object.h"
 #include "common/helper_of.h"
 #include "common/names.h"
 #include "common/nodes.h"
+#include "common/unloading.h"
 #include "common/values.h"
 #include "sc_native_actions.h"
 #include "world/body_notes.h"
@@ -14,6 +16,7 @@
 #include "world/velocity.h"
 
 #include <godot_cpp/classes/animated_sprite2d.hpp>
+#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/polygon2d.hpp>
 #include <godot_cpp/classes/sprite2d.hpp>
@@ -277,7 +280,36 @@ void turn_toward(Node *p_node, const Variant &p_direction, double p_share, SCFro
 	}
 }
 
+namespace {
+
+struct BrokenWay {
+	/// The physics frame in which the creature was turned.
+	int64_t frame = 0;
+	Variant velocity;
+};
+SCByObject<BrokenWay> &broken_ways() {
+	static auto *const ways = new SCByObject<BrokenWay>;
+	return *ways;
+}
+
+void note_broken_way(Node *p_creature) {
+	const int64_t now = (int64_t)Engine::get_singleton()->get_physics_frames();
+	if (last_driven_frame(p_creature) >= now - 1) {
+		broken_ways().of(p_creature->get_instance_id()) = {now, velocity_of(p_creature)};
+	}
+}
+
+} // namespace
+
+SC_AT_UNLOADING(facing) { broken_ways().clear(); }
+
+bool has_turned_from_its_way(Node *p_creature) {
+	const BrokenWay *way = broken_ways().find(p_creature->get_instance_id());
+	return way && last_driven_frame(p_creature) <= way->frame && velocity_of(p_creature) == way->velocity;
+}
+
 void face(Node *p_creature, const Variant &p_direction) {
+	note_broken_way(p_creature);
 	Node2D *flat = Object::cast_to<Node2D>(p_creature);
 	if (!flat || is_seen_from_the_side(flat) || !has_turning_picture(flat) || look_of_picture(flat) == Vector2()) {
 		turn_toward(p_creature, p_direction, 1, SCFront::X_AXIS);

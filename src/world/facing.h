@@ -74,3 +74,5 @@ double rotation_to_face_2d(const Node2D *p_node, double p_angle, SCFront p_front
 void turn_toward(Node *p_node, const Variant &p_direction, double p_share, SCFront p_front = SCFront::AHEAD);
 /// Turns a creature to somebody. One whose picture alone turns stays upright, and looks there.
 void face(Node *p_creature, const Variant &p_direction);
+/// Whether it was turned so as it broke off its way, and hasn't gone on since. Its velocity is still that of the way.
+bool has_turned_from_its_way(Node *p_creature);

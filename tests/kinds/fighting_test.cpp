@@ -295,6 +295,30 @@ TEST_F(FightingTest, FromAboveWhoIsDrawnUprightStaysSoAndLooksWhereHeStrikes) {
 	}
 }
 
+// His velocity is still that of his round.
+TEST_F(FightingTest, AGuardWhoBreaksOffHisRoundLooksWhereHeStrikes) {
+	for (const World &world : {worlds[0], worlds[1]}) {
+		Node *guard = attacker(world, {{"aim_at_variable", "foe"}}, {{"foe", Variant()}}), *striking = machine;
+		Sprite2D *picture = memnew(Sprite2D);
+		guard->add_child(picture);
+		play(Array::make(make("SCFlipSpriteAction")), {}, guard);
+		Node *foe = fighter(world, -1, 0);
+		striking->call("set_value", "foe", foe);
+		play(Array::make(
+					 make("SCMoveCharacterAction", {{"direction_variable", "way"}, {"speed", 20.0}, {"falls", false}})),
+				{{"way", Vector2(1, 0)}}, guard);
+		live(0.5);
+		const Variant velocity = guard->get("velocity");
+		machine->call("stop");
+		guard->set("velocity", velocity);
+		striking->call("send_event", "Go");
+		live(0.2);
+		EXPECT_TRUE(picture->is_flipped_h()) << world.name;
+		memdelete(foe);
+		memdelete(guard);
+	}
+}
+
 TEST_F(FightingTest, FromAboveWhoHasHisOriginAtHisFeetHitsAllAround) {
 	for (const float foe_feet : {0.0f, 16.0f}) {
 		for (const Vector2 &way : {Vector2(1.5, 0), Vector2(0, 1.5), Vector2(-1.5, 0), Vector2(0, -1.5)}) {

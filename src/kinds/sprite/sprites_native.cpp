@@ -98,6 +98,9 @@ struct FlipSprite final : SCReadingAction {
 					warn(K::NO_BODY);
 					return;
 				}
+				if (body && has_turned_from_its_way(body)) {
+					return;
+				}
 				way = any_velocity_of(body);
 				break;
 			}
