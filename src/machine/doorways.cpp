@@ -16,8 +16,10 @@
 
 #include <algorithm>
 
-/// What takes longer, in seconds, is no door that creaks.
-static constexpr double LONGEST_CREAK = 0.9;
+/// As long as a player counts as one who has just arrived: FIRST_MOMENTS in tallowmere_doorway.gd, in seconds.
+static constexpr double LONGEST_CREAK = 2.5;
+/// Of one that takes now longer and now shorter, and that he can step out of meanwhile. Grass is like that.
+static constexpr double LONGEST_UNEVEN_CREAK = 0.9;
 
 static bool rolls_dice_or_looks(const SCMachineAction *p_action) {
 	return p_action->is_class("SCRandomEventAction") || p_action->is_class("SCCheckAction");
@@ -25,15 +27,28 @@ static bool rolls_dice_or_looks(const SCMachineAction *p_action) {
 
 static bool is_wait(const SCMachineAction *p_action) { return p_action->is_class("SCWaitAction"); }
 
+static bool can_be_left(const SCMachineState *p_state) {
+	for (const SCMachineTransition *way : live_in<SCMachineTransition>(p_state->transitions)) {
+		if (way->event != SC_NAME("FINISHED")) {
+			return true;
+		}
+	}
+	return false;
+}
+
 SCLeadsOn how_it_leads_on(const SCMachineState *p_state, const StringName &p_event, bool p_has_waited) {
 	SCLeadsOn how = SCLeadsOn::AT_ONCE;
+	bool waits = false;
 	for (const SCMachineAction *action : live_in<SCMachineAction>(p_state->actions)) {
+		waits |= is_wait(action);
+		const bool is_late = p_has_waited || (waits && action->get_wait_for_previous());
 		if (is_wait(action) && p_event == SC_NAME("FINISHED")) {
 			const double extra = action->get("random_extra");
-			if (extra + (double)action->get("seconds") > LONGEST_CREAK) {
+			const double creak = extra > 0 && can_be_left(p_state) ? LONGEST_UNEVEN_CREAK : LONGEST_CREAK;
+			if (extra + (double)action->get("seconds") > creak) {
 				how = std::max(how, extra > 0 ? SCLeadsOn::BY_CHANCE : SCLeadsOn::AFTER_A_WHILE);
 			}
-		} else if (p_has_waited && rolls_dice_or_looks(action) && action->events_sent().has(p_event)) {
+		} else if (is_late && rolls_dice_or_looks(action) && action->events_sent().has(p_event)) {
 			how = SCLeadsOn::BY_CHANCE;
 		}
 	}
@@ -71,8 +86,11 @@ class WayOut {
 		if (!p_action->is_class("SCChangeSceneAction")) {
 			return arrival == SCArrival::BY_LOAD && p_action->_saves_the_scene();
 		}
-		return at_most == SCLeadsOn::AT_ONCE ||
-				(leads_where_he_came_from(p_action) && (at_most == SCLeadsOn::AFTER_A_WHILE || names_a_spot(p_action)));
+		switch (at_most) {
+			case SCLeadsOn::AT_ONCE: return true;
+			case SCLeadsOn::AFTER_A_WHILE: return names_a_spot(p_action) || leads_where_he_came_from(p_action);
+			default: return names_a_spot(p_action) && leads_where_he_came_from(p_action);
+		}
 	}
 
 public:

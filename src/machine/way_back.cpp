@@ -92,7 +92,7 @@ SCWayHere SCMachineBase::led_by(const StringName &p_event, const SCRun *p_run, c
 			way_here.is_by_arrival &= !is_answer || teller->way_here.is_by_arrival;
 			const bool has_waited = before->place_in_time != way_here.since;
 			way_here.is_by_chance |= way_here.is_by_arrival &&
-					how_it_leads_on(before->state.ptr(), p_event, has_waited) == SCLeadsOn::BY_CHANCE;
+					how_it_leads_on(before->state.ptr(), p_event, has_waited) != SCLeadsOn::AT_ONCE;
 		}
 		way_here.by = said == SCLedBy::USED_UP ? said : SCLedBy::ITS_END;
 	} else {

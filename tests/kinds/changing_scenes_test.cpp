@@ -1011,7 +1011,7 @@ TEST_F(ChangingScenesTest, WhoComesBackFromAFightInTheGrassMeetsTheNext) {
 		solid(memnew(Area2D), "Grass", meadow)
 				->add_child(
 						machine(design(Array::make(state("Out", Array(), Array::make(transition("body_entered", "In"))),
-								state("In", Array::make(make("SCWaitAction", {{"seconds", 1.5}})),
+								state("In", Array::make(make("SCWaitAction", {{"seconds", 3.0}})),
 										Array::make(transition("FINISHED", "Away"))),
 								state("Away", Array::make(make(CHANGE, {{"scene_path", VILLAGE}})))))));
 		file(path, meadow);

@@ -451,6 +451,36 @@ TEST_F(ListActionsTest, SayWhatTheyDo) {
 	});
 }
 
+TEST_F(ListActionsTest, OfAllWhoWaitForAFreeSeatOneSitsDownOnIt) {
+	using Lists = SCArrayAction;
+	const auto seats = [](int p_operation) {
+		return make("SCArrayAction",
+				{{"list_variable", "free_seats"}, {"operation", p_operation}, {"item", "by the window"},
+						{"store_in", p_operation == Lists::GET ? "seat" : ""}});
+	};
+	const Ref<Resource> is_free =
+			make("SCVariableCondition", {{"variable_name", "free_seats"}, {"test", 1}, {"value", Array()}});
+	std::vector<Node *> guests;
+	for (int i = 0; i < 3; i++) {
+		play_template(
+				design(Array::make(state("Waiting",
+										   Array::make(make("SCCheckAction",
+												   {{"condition", is_free}, {"true_event", "free"}, {"run_mode", 1}})),
+										   Array::make(transition("free", "Sitting"))),
+							   state("Sitting", Array::make(seats(Lists::GET), seats(Lists::REMOVE_AT)))),
+						Array::make(variable("free_seats", Array(), {{"is_global", true}}), variable("seat", ""))));
+		guests.push_back(machine);
+	}
+	play_template(design(Array::make(state("Eating", Array::make(make("SCWaitAction", {{"seconds", 0.1}})),
+											 Array::make(transition("FINISHED", "Leaving"))),
+								 state("Leaving", Array::make(seats(Lists::APPEND)))),
+			Array::make(variable("free_seats", Array(), {{"is_global", true}}))));
+	run(0.3);
+	EXPECT_EQ(std::count_if(guests.begin(), guests.end(),
+					  [](Node *p_guest) { return p_guest->call("get_value", "seat") == Variant("by the window"); }),
+			1);
+}
+
 TEST_F(ListActionsTest, ShowOnlyTheSettingsThatMatter) {
 	using Lists = SCArrayAction;
 	using Tables = SCDictionaryAction;

@@ -20,13 +20,11 @@ const SPOT_WAS := &"_tallowmere_spot_was"
 const ARRIVING := &"_tallowmere_arriving"
 # As SCArrival has it. BACK: at a mark that the game had put where he stood, as before a battle.
 enum Arrival { BY_DOOR = 1, BY_LOAD, BACK }
-# The same for as long as the scene runs: whether he was seen as he arrived, and his process mode.
+# The same for as long as the scene runs: how he arrived, whether he was seen then, and his process mode.
 const ARRIVED_AS := &"_tallowmere_arrived_as"
 
 # For so many seconds, what leads the player back is a door that he stands in, and later a fight against time.
 const FIRST_MOMENTS := 2.5
-# For whoever is back in the grass after a battle, the next one may come sooner: after LONGEST_CREAK in doorways.cpp.
-const FIRST_MOMENTS_BACK := 0.9
 # A companion this near to the player is beside him; and a step to the side. In pixels, or in metres.
 const BESIDE := {TYPE_VECTOR2: 64.0, TYPE_VECTOR3: 2.0}
 const ASIDE := {TYPE_VECTOR2: Vector2(32, 0), TYPE_VECTOR3: Vector3(1, 0, 0)}
@@ -209,6 +207,10 @@ static func is_arriving() -> bool:
 	return not Visit.now.arrival or Visit.now.arrival.time_left > 0.0
 
 
+static func is_back(scene: Node) -> bool:
+	return players_in(scene).any(func(player): return player.get_meta(ARRIVED_AS, [0])[0] == Arrival.BACK)
+
+
 static func has_arrived(scene: Node) -> bool:
 	return players_in(scene).any(func(player): return player.has_meta(BROUGHT))
 
@@ -254,11 +256,11 @@ static func forget_how_they_came(scene: Node) -> void:
 # Also in a loaded game. There a save point in which the player stands doesn't save again, either.
 static func let_stand_in_it(scene: Node, is_loaded := false) -> void:
 	var players := players_in(scene)
-	var is_back := players.any(func(player): return player.get_meta(ARRIVING, Arrival.BY_DOOR) == Arrival.BACK)
-	Visit.now.arrival = scene.get_tree().create_timer(FIRST_MOMENTS_BACK if is_back else FIRST_MOMENTS, false)
+	Visit.now.arrival = scene.get_tree().create_timer(FIRST_MOMENTS, false)
+	var how := Arrival.BY_LOAD if is_loaded else Arrival.BY_DOOR
 	for player in players:
-		player.set_meta(ARRIVING, Arrival.BY_LOAD if is_loaded else Arrival.BACK if is_back else Arrival.BY_DOOR)
-		player.set_meta(ARRIVED_AS, [player.visible, player.process_mode])
+		player.set_meta(ARRIVING, maxi(how, player.get_meta(ARRIVING, how)))
+		player.set_meta(ARRIVED_AS, [player.get_meta(ARRIVING), player.visible, player.process_mode])
 	once_noticed(scene.get_tree(), players if is_loaded else [], func(): _forget_arrival.call_deferred(players))
 
 
@@ -266,8 +268,8 @@ static func let_stand_in_it(scene: Node, is_loaded := false) -> void:
 static func let_be_there(scene: Node) -> void:
 	for player in players_in(scene):
 		if player.has_meta(ARRIVED_AS):
-			player.visible = player.get_meta(ARRIVED_AS)[0]
-			player.process_mode = player.get_meta(ARRIVED_AS)[1]
+			player.visible = player.get_meta(ARRIVED_AS)[1]
+			player.process_mode = player.get_meta(ARRIVED_AS)[2]
 
 
 static func _forget_arrival(players: Array) -> void:

@@ -80,13 +80,21 @@ static func has_taken(body: Node, thing: Node, scene: Node) -> bool:
 		return not home_of(thing).begins_with(first + "/")
 	var own := made_of(body) if made_of(body) else "%s::%s/" % [scene.scene_file_path, first]
 	var from: String = thing.get_meta(FOUND, made_of(thing))
-	return from.contains("::") and not from.begins_with(own) and not _makes_such(body, thing)
+	return from.contains("::") and not from.begins_with(own) and not _will_make_it_again(body, thing, scene)
 
 
-# As a hero does who lights a torch and takes it into his hand: he will do so again.
-static func _makes_such(body: Node, thing: Node) -> bool:
-	return thing.scene_file_path and body.find_children("*", "SCMachine", true, false).any(func(machine):
-		return machine.all_states().any(func(state): return actions_that_make([thing.scene_file_path], state)))
+# As a hero does who lights a torch and takes it into his hand, or who notes in a variable which hat he wears.
+static func _will_make_it_again(body: Node, thing: Node, scene: Node) -> bool:
+	if not thing.scene_file_path:
+		return false
+	var machines := CarryOver.travelling_machines_in(scene) + body.find_children("*", "SCMachine", true, false)
+	return machines.any(func(machine): return machine.all_states().any(func(state):
+		return actions_that_make([thing.scene_file_path], state) or state.actions.any(_may_make_anything)))
+
+
+static func _may_make_anything(action: SCMachineAction) -> bool:
+	return (action is SCDuplicateAction or action is SCRunTemplateAction
+			or (action is SCInstantiateAction and action.from_variables.has(&"scene_path")))
 
 
 static func actions_that_make(files: Array, state: SCMachineState) -> Array:

@@ -144,7 +144,9 @@ struct ContainerAction : SCNativeAction {
 		}
 
 		const Outcome outcome = change(machine, action, index, operation, *copy);
-		if (!outcome.is_settled) {
+		// Others who wait for the list aren't told of it once more because somebody looks into it.
+		const bool is_as_before = needs_answer(operation, false) && held.get_type() == Variant(*copy).get_type();
+		if (!outcome.is_settled && !is_as_before) {
 			machine->set_value(variable, *copy);
 		}
 		if (outcome.answer) {
