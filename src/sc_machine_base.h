@@ -92,8 +92,8 @@ struct SCWayHere {
 	bool leads_out = false;
 	/// It began with the touch of a player who has only just arrived from another scene.
 	bool is_by_arrival = false;
-	/// And chance has led on from there.
-	bool is_by_chance = false;
+	/// And chance has led on from there, or a long wait.
+	bool is_late = false;
 
 	static uint32_t new_save_number() {
 		static uint32_t newest = 0;
@@ -193,8 +193,8 @@ public:
 	void _core_take_way_on();
 	/// Asked as its action leads back to where the player has come from. When he has only just arrived in the doorway, and that
 	/// is all that has led the machine on, it takes its way on FINISHED, or else goes back to where it was. False when it was
-	/// anything else. p_names_a_spot: where he would arrive, as doors do.
-	bool _core_turn_back_at_door(bool p_names_a_spot);
+	/// anything else. p_also_late: also when chance or a long wait has led it on from there.
+	bool _core_turn_back_at_door(bool p_also_late);
 	/// The player has made a choice since, so what follows is his wish.
 	void forget_arrival();
 	/// Goes on with that in these states.

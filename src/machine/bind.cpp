@@ -89,7 +89,7 @@ void SCMachineBase::_bind_methods() {
 	bind(D_METHOD("_core_states_since", "way_here"), &M::_core_states_since);
 	bind(D_METHOD("_core_has_saved_on", "way_here", "save_numbers"), &M::_core_has_saved_on);
 	bind(D_METHOD("_core_note_save"), &M::_core_note_save);
-	bind(D_METHOD("_core_turn_back_at_door", "names_a_spot"), &M::_core_turn_back_at_door);
+	bind(D_METHOD("_core_turn_back_at_door", "also_late"), &M::_core_turn_back_at_door);
 	bind(D_METHOD("_core_save_number"), &M::_core_save_number);
 	bind(D_METHOD("_core_save_numbers"), &M::_core_save_numbers);
 	bind(D_METHOD("_core_turn_back_from", "save_numbers", "asks_again"), &M::_core_turn_back_from);

@@ -91,7 +91,7 @@ SCWayHere SCMachineBase::led_by(const StringName &p_event, const SCRun *p_run, c
 			note_question(*before, way_here);
 			way_here.is_by_arrival &= !is_answer || teller->way_here.is_by_arrival;
 			const bool has_waited = before->place_in_time != way_here.since;
-			way_here.is_by_chance |= way_here.is_by_arrival &&
+			way_here.is_late |= way_here.is_by_arrival &&
 					how_it_leads_on(before->state.ptr(), p_event, has_waited) != SCLeadsOn::AT_ONCE;
 		}
 		way_here.by = said == SCLedBy::USED_UP ? said : SCLedBy::ITS_END;
@@ -332,9 +332,8 @@ void SCMachineBase::_core_take_way_on() {
 	check_waiting_runs();
 }
 
-bool SCMachineBase::_core_turn_back_at_door(bool p_names_a_spot) {
-	// Only doors name the spot where he arrives, and fights in the grass come by chance.
-	if (!calling || !calling->way_here.is_by_arrival || (calling->way_here.is_by_chance && !p_names_a_spot)) {
+bool SCMachineBase::_core_turn_back_at_door(bool p_also_late) {
+	if (!calling || !calling->way_here.is_by_arrival || (calling->way_here.is_late && !p_also_late)) {
 		return false;
 	}
 	// Its state does the rest first, such as forgetting where the door leads.

@@ -44,7 +44,8 @@ static func arrive(scene: Node, at: StringName) -> bool:
 	if spot.has_meta(SPOT_WAS) and was[0] == there:
 		return true
 	spot.set_meta(SPOT_WAS, [there, spot.transform])
-	var how := Arrival.BY_DOOR if was[1] == spot.transform or spot.get_child_count() else Arrival.BACK
+	# A lift takes its spot along, and a portal that was put somewhere has more to it than a mark.
+	var is_put_here: bool = was[1] != spot.transform and not spot.get_child_count()
 	var first = _place_in_file(players[0])
 	var turn = _turn_between(first, there)
 	var steps := 0
@@ -66,7 +67,7 @@ static func arrive(scene: Node, at: StringName) -> bool:
 		brought.origin = now.origin - turn * place.origin
 		player.set_meta(BROUGHT, brought)
 		# First states already look who is in the doorway.
-		player.set_meta(ARRIVING, how)
+		player.set_meta(ARRIVING, Arrival.BACK if is_put_here else Arrival.BY_DOOR)
 	return true
 
 
@@ -255,11 +256,10 @@ static func forget_how_they_came(scene: Node) -> void:
 
 # Also in a loaded game. There a save point in which the player stands doesn't save again, either.
 static func let_stand_in_it(scene: Node, is_loaded := false) -> void:
-	var players := players_in(scene)
 	Visit.now.arrival = scene.get_tree().create_timer(FIRST_MOMENTS, false)
-	var how := Arrival.BY_LOAD if is_loaded else Arrival.BY_DOOR
+	var players := players_in(scene)
 	for player in players:
-		player.set_meta(ARRIVING, maxi(how, player.get_meta(ARRIVING, how)))
+		player.set_meta(ARRIVING, Arrival.BY_LOAD if is_loaded else player.get_meta(ARRIVING, Arrival.BY_DOOR))
 		player.set_meta(ARRIVED_AS, [player.get_meta(ARRIVING), player.visible, player.process_mode])
 	once_noticed(scene.get_tree(), players if is_loaded else [], func(): _forget_arrival.call_deferred(players))
 

@@ -70,8 +70,9 @@ static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: 
 		return answer
 	if Visit.now.stays and is_same(machine, Visit.now.stays):
 		return answer
-	if (machine and not is_restart and (scene.resource_path if scene else path) == Story.now.came_from
-			and Doorway.is_arriving() and machine._core_turn_back_at_door(spot != &"" and not Doorway.is_back(tree.current_scene))):
+	# What leads on late, or by chance, is a ferry if it names a spot, and else a fight in the grass.
+	if (machine and not is_restart and (scene.resource_path if scene else path) == Story.now.came_from and Doorway.is_arriving()
+			and machine._core_turn_back_at_door(spot != &"" and not Doorway.is_back(tree.current_scene))):
 		# It has darkened the screen for the way.
 		SCMachineBase.native_helper(&"uncover_screen", [tree, false])
 		Doorway.let_be_there(tree.current_scene)

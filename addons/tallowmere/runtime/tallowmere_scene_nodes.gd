@@ -55,7 +55,8 @@ func _init(scene: Node, with_travellers := true, path := "", last_to_go := []) -
 	var apart := []
 	for node in scene.find_children("*", "", true, false):
 		# Most nodes have none, which this tells soonest.
-		if not [HOME, NAMED, MADE_OF, FOUND, CARRIED].any(node.has_meta):
+		if not (node.has_meta(HOME) or node.has_meta(NAMED) or node.has_meta(MADE_OF) or node.has_meta(FOUND)
+				or node.has_meta(CARRIED)):
 			continue
 		var home := home_of(node)
 		var noted := home if home else _name_of(node)
@@ -79,14 +80,13 @@ static func has_taken(body: Node, thing: Node, scene: Node) -> bool:
 	if home_of(thing):
 		return not home_of(thing).begins_with(first + "/")
 	var own := made_of(body) if made_of(body) else "%s::%s/" % [scene.scene_file_path, first]
-	var from: String = thing.get_meta(FOUND, made_of(thing))
-	return from.contains("::") and not from.begins_with(own) and not _will_make_it_again(body, thing, scene)
+	var from := str(thing.get_meta(FOUND, made_of(thing)))
+	return (from.contains("::") and not from.begins_with(own)
+			and not (thing.has_meta(FOUND) and _will_make_it_again(body, thing, scene)))
 
 
 # As a hero does who lights a torch and takes it into his hand, or who notes in a variable which hat he wears.
 static func _will_make_it_again(body: Node, thing: Node, scene: Node) -> bool:
-	if not thing.scene_file_path:
-		return false
 	var machines := CarryOver.travelling_machines_in(scene) + body.find_children("*", "SCMachine", true, false)
 	return machines.any(func(machine): return machine.all_states().any(func(state):
 		return actions_that_make([thing.scene_file_path], state) or state.actions.any(_may_make_anything)))
