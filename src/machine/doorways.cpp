@@ -21,8 +21,12 @@ static constexpr double LONGEST_CREAK = 2.5;
 /// Of one that takes now longer and now shorter, and that he can step out of meanwhile. Grass is like that.
 static constexpr double LONGEST_UNEVEN_CREAK = 0.9;
 
-static bool rolls_dice_or_looks(const SCMachineAction *p_action) {
-	return p_action->is_class("SCRandomEventAction") || p_action->is_class("SCCheckAction");
+/// Whether chance says if it sends the event, or what the state does next.
+static bool rolls_dice(const SCMachineAction *p_action, const StringName &p_event) {
+	const Object *condition = p_action->is_class("SCCheckAction") ? live_object(p_action->get("condition")) : nullptr;
+	return p_action->is_class("SCRandomNumberAction") ||
+			((p_action->is_class("SCRandomEventAction") || (condition && condition->is_class("SCChanceCondition"))) &&
+					p_action->events_sent().has(p_event));
 }
 
 static bool is_wait(const SCMachineAction *p_action) { return p_action->is_class("SCWaitAction"); }
@@ -48,7 +52,7 @@ SCLeadsOn how_it_leads_on(const SCMachineState *p_state, const StringName &p_eve
 			if (extra + (double)action->get("seconds") > creak) {
 				how = std::max(how, extra > 0 ? SCLeadsOn::BY_CHANCE : SCLeadsOn::AFTER_A_WHILE);
 			}
-		} else if (is_late && rolls_dice_or_looks(action) && action->events_sent().has(p_event)) {
+		} else if (is_late && rolls_dice(action, p_event)) {
 			how = SCLeadsOn::BY_CHANCE;
 		}
 	}
@@ -86,11 +90,22 @@ class WayOut {
 		if (!p_action->is_class("SCChangeSceneAction")) {
 			return arrival == SCArrival::BY_LOAD && p_action->_saves_the_scene();
 		}
+		if (arrival == SCArrival::BACK && at_most != SCLeadsOn::AT_ONCE) {
+			// In the grass, the next battle may come. But a lift has waited while he looked at his map.
+			return names_a_spot(p_action) && !leads_where_he_came_from(p_action);
+		}
 		switch (at_most) {
 			case SCLeadsOn::AT_ONCE: return true;
 			case SCLeadsOn::AFTER_A_WHILE: return names_a_spot(p_action) || leads_where_he_came_from(p_action);
 			default: return names_a_spot(p_action) && leads_where_he_came_from(p_action);
 		}
+	}
+
+	bool leads_on(const SCMachineState *p_state, const StringName &p_event, bool p_has_waited) const {
+		const SCLeadsOn how = how_it_leads_on(p_state, p_event, p_has_waited);
+		// Robbers who hold him while they talk would do so again and again.
+		return how <= at_most ||
+				(arrival == SCArrival::BACK && how == SCLeadsOn::AFTER_A_WHILE && !can_be_left(p_state));
 	}
 
 public:
@@ -115,8 +130,7 @@ public:
 			waits |= is_wait(action);
 		}
 		for (const SCMachineTransition *way : live_in<SCMachineTransition>(p_state->transitions)) {
-			if ((by_any_event || ends.has(way->event)) &&
-					how_it_leads_on(p_state.ptr(), way->event, p_has_waited) <= at_most &&
+			if ((by_any_event || ends.has(way->event)) && leads_on(p_state.ptr(), way->event, p_has_waited) &&
 					lies_behind(machine->find_state(way->to_state),
 							p_has_waited || (waits && way->event == SC_NAME("FINISHED")))) {
 				return true;
@@ -143,10 +157,6 @@ bool SCMachine::would_send_back(SCMachineBase *p_machine, const Variant &p_who, 
 	const bool is_any = p_event.is_empty();
 	const Array states = machine->active_states();
 	for (const SCLeadsOn at_most : {SCLeadsOn::AT_ONCE, SCLeadsOn::AFTER_A_WHILE, SCLeadsOn::BY_CHANCE}) {
-		// After a battle he stands in the grass again, and not in a doorway.
-		if (arrival == SCArrival::BACK && at_most > SCLeadsOn::AT_ONCE) {
-			return false;
-		}
 		WayOut out(machine, arrival, is_any, at_most);
 		for (SCMachineState *state : live_in<SCMachineState>(states)) {
 			if (is_any && out.lies_behind(state)) {

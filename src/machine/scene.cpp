@@ -51,13 +51,23 @@ void SCMachine::_leave_the_scene() {
 /// A machine that was started outside of the tree has joined in as well, and one may be freed while it is moved.
 SCMachine::~SCMachine() { _leave_the_scene(); }
 
-/// The value that the variable has for the whole game, which the first machine with it gives it. An object that is gone
+/// A node of a scene that was left, or a list of such nodes.
+static bool is_gone(const Variant &p_value) {
+	if (p_value.get_type() != Variant::ARRAY) {
+		return p_value.get_type() == Variant::OBJECT && !p_value.get_validated_object();
+	}
+	const Array list = p_value;
+	return !list.is_empty() && std::all_of(begin(list), end(list), [](const Variant &p_each) {
+		return p_each.get_type() == Variant::OBJECT && !p_each.get_validated_object();
+	});
+}
+
+/// The value that the variable has for the whole game, which the first machine with it gives it. What is gone
 /// counts as none. The answer tells whether the value is new, so that the other machines still have to hear of it.
 bool SCMachine::settle_global(const SCMachineVariable *p_variable, Variant &r_value) {
 	Dictionary &global_values = SCMachineShared::get().global_values;
 	r_value = global_values.get(p_variable->name, Variant());
-	const bool is_gone = r_value.get_type() == Variant::OBJECT && !r_value.get_validated_object();
-	if (global_values.has(p_variable->name) && !is_gone) {
+	if (global_values.has(p_variable->name) && !is_gone(r_value)) {
 		return false;
 	}
 	r_value = p_variable->starting_value_for(this);
@@ -235,6 +245,11 @@ void SCMachine::_note_scene_start() {
 
 void SCMachine::put_globals_back(const Names &p_keep) {
 	SCMachineShared &shared = SCMachineShared::get();
+	for (const Variant &name : shared.scene_start_values.keys()) {
+		if (is_gone(shared.scene_start_values[name])) {
+			shared.scene_start_values.erase(name);
+		}
+	}
 	for (const Variant &name : shared.global_values.keys()) {
 		// The collection of items that a player has ever found outlasts every game over.
 		if (p_keep.has(name) || StringName(name) == SC_NAME("tallowmere_items_found")) {

@@ -100,6 +100,7 @@ SCWayHere SCMachineBase::led_by(const StringName &p_event, const SCRun *p_run, c
 			way_here = {SCLedBy::OTHERS, teller->way_here.save_number, Telling::now->machine.get_instance_id(),
 					teller->way_here.since};
 			way_here.is_by_arrival = teller->way_here.is_by_arrival;
+			way_here.is_late = teller->way_here.is_late;
 		}
 		way_here.is_by_arrival |= is_touch_of_arrival(this, p_data);
 		const SCMachineState *from = p_run ? p_run->state.ptr() : current_state;

@@ -24,6 +24,7 @@
 #include <godot_cpp/core/math.hpp>
 
 #include <cmath>
+#include <utility>
 
 // ---- Marks ----
 
@@ -280,38 +281,10 @@ void turn_toward(Node *p_node, const Variant &p_direction, double p_share, SCFro
 	}
 }
 
-namespace {
-
-struct BrokenWay {
-	/// The physics frame in which the creature was turned.
-	int64_t frame = 0;
-	Variant velocity;
-};
-SCByObject<BrokenWay> &broken_ways() {
-	static auto *const ways = new SCByObject<BrokenWay>;
-	return *ways;
-}
-
-void note_broken_way(Node *p_creature) {
-	const int64_t now = (int64_t)Engine::get_singleton()->get_physics_frames();
-	if (last_driven_frame(p_creature) >= now - 1) {
-		broken_ways().of(p_creature->get_instance_id()) = {now, velocity_of(p_creature)};
-	}
-}
-
-} // namespace
-
-SC_AT_UNLOADING(facing) { broken_ways().clear(); }
-
-bool has_turned_from_its_way(Node *p_creature) {
-	const BrokenWay *way = broken_ways().find(p_creature->get_instance_id());
-	return way && last_driven_frame(p_creature) <= way->frame && velocity_of(p_creature) == way->velocity;
-}
-
-void face(Node *p_creature, const Variant &p_direction) {
-	note_broken_way(p_creature);
+/// One whose picture alone turns stays upright, and looks there.
+static void look_toward(Node *p_creature, const Variant &p_direction) {
 	Node2D *flat = Object::cast_to<Node2D>(p_creature);
-	if (!flat || is_seen_from_the_side(flat) || !has_turning_picture(flat) || look_of_picture(flat) == Vector2()) {
+	if (!flat || !has_turning_picture(flat) || look_of_picture(flat) == Vector2()) {
 		turn_toward(p_creature, p_direction, 1, SCFront::X_AXIS);
 		return;
 	}
@@ -323,6 +296,45 @@ void face(Node *p_creature, const Variant &p_direction) {
 		}
 		note_picture_looks(flat, -shown);
 	}
+}
+
+namespace {
+
+/// Somebody was turned while a machine moved him.
+struct BrokenWay {
+	int64_t frame = 0;
+	Variant velocity;
+	/// Where he was turned to. Nil once he is known to stand.
+	Variant direction;
+};
+SCByObject<BrokenWay> &broken_ways() {
+	static auto *const ways = new SCByObject<BrokenWay>;
+	return *ways;
+}
+int64_t physics_frame() { return (int64_t)Engine::get_singleton()->get_physics_frames(); }
+
+} // namespace
+
+SC_AT_UNLOADING(facing) { broken_ways().clear(); }
+
+void face(Node *p_creature, const Variant &p_direction) {
+	if (const int64_t now = physics_frame(); last_driven_frame(p_creature) >= now - 1) {
+		broken_ways().of(p_creature->get_instance_id()) = {now, velocity_of(p_creature), p_direction};
+	}
+	look_toward(p_creature, p_direction);
+}
+
+bool has_broken_off_its_way(Node *p_creature) {
+	BrokenWay *way = broken_ways().find(p_creature->get_instance_id());
+	// Whoever goes on does so with the next frame.
+	if (!way || physics_frame() <= way->frame + 1 || last_driven_frame(p_creature) > way->frame ||
+			velocity_of(p_creature) != way->velocity) {
+		return false;
+	}
+	if (const Variant direction = std::exchange(way->direction, Variant()); direction.get_type() != Variant::NIL) {
+		look_toward(p_creature, direction);
+	}
+	return true;
 }
 
 static void turn_for_script(Node *p_node, const Variant &p_direction, double p_share) {

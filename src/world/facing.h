@@ -72,7 +72,7 @@ double rotation_to_face_2d(const Node2D *p_node, double p_angle, SCFront p_front
 /// Turns a node by this share of the way to a direction, a 3D node about the upright axis. One seen from the side only
 /// turns round, and any other kind of node doesn't turn.
 void turn_toward(Node *p_node, const Variant &p_direction, double p_share, SCFront p_front = SCFront::AHEAD);
-/// Turns a creature to somebody. One whose picture alone turns stays upright, and looks there.
+/// Turns a creature to somebody, or its picture if only that turns.
 void face(Node *p_creature, const Variant &p_direction);
-/// Whether it was turned so as it broke off its way, and hasn't gone on since. Its velocity is still that of the way.
-bool has_turned_from_its_way(Node *p_creature);
+/// Whether it broke off its way as it was turned so. Its velocity is still that of the way, but it looks there from now on.
+bool has_broken_off_its_way(Node *p_creature);

@@ -3,10 +3,13 @@
 
 #include "common/by_object.h"
 #include "common/callable.h"
+#include "common/loops.h"
 #include "common/nodes.h"
 #include "common/twins.h"
+#include "world/collision_shapes.h"
 #include "world/frames_since.h"
 #include "world/given.h"
+#include "world/physics_queries.h"
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>
@@ -14,6 +17,7 @@
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/engine.hpp>
 
+#include <algorithm>
 #include <utility>
 #include <vector>
 
@@ -24,16 +28,39 @@ struct LastPut {
 	bool moves = false;
 };
 
-/// Whether a character is put a bit further again and again. Several times before the same physics step count as once.
-bool moves_by_being_put(uint64_t p_character) {
+/// Whether somebody is put a bit further again and again. Several times before the same physics step count as once.
+bool moves_by_being_put(uint64_t p_id) {
 	constexpr uint64_t SOON = 6;
 	static auto &last_puts = *new SCByObject<LastPut>();
 	const uint64_t now = Engine::get_singleton()->get_physics_frames();
-	LastPut &last = last_puts.of(p_character);
+	LastPut &last = last_puts.of(p_id);
 	if (last.frame != now) {
 		last = {now, last.frame > 0 && now - last.frame <= SOON};
 	}
 	return last.moves;
+}
+
+/// Whether his middle lies in another one. They would push each other on for ever.
+template <typename D, typename Character, typename Box>
+bool finds_somebody_there(Character *p_character, Box p_room) {
+	typename D::Space *space = space_around(p_character);
+	if (!space || !box_of_shapes(p_character, p_room)) {
+		return false;
+	}
+	constexpr double TINY = 0.01;
+	const auto query = shape_query<D>(ball<D>(TINY), typename D::Transform().translated(p_room.get_center()));
+	const Array there = colliders_in(all_touched(space, query));
+	return std::any_of(begin(there), end(there), [p_character](const Variant &p_each) {
+		const Character *other = Object::cast_to<Character>(live_object(p_each));
+		return other && other != p_character;
+	});
+}
+
+bool finds_somebody_there(Node *p_character) {
+	if (CharacterBody2D *flat = Object::cast_to<CharacterBody2D>(p_character)) {
+		return finds_somebody_there<SCFlat>(flat, Rect2());
+	}
+	return finds_somebody_there<SCDeep>(Object::cast_to<CharacterBody3D>(p_character), AABB());
 }
 
 /// Characters whom the physics still has where they were.
@@ -41,7 +68,9 @@ std::vector<uint64_t> on_their_way;
 
 void let_arrive() {
 	for (const uint64_t id : std::exchange(on_their_way, {})) {
-		if (Node *character = node_of(id)) {
+		Node *character = node_of(id);
+		// Else he comes there with the next step, beside who stands there.
+		if (character && character->is_inside_tree() && !finds_somebody_there(character)) {
 			put_in_physics(character);
 			tell_physics_where(character);
 		}
@@ -76,7 +105,7 @@ void arrive_at_once(Node *p_node) {
 		p_node->reset_physics_interpolation();
 	}
 	with_twin<Area2D, Area3D>(p_node, [](auto *area) {
-		if (!is_physics_telling()) {
+		if (!is_physics_telling() && !moves_by_being_put(area->get_instance_id())) {
 			area->force_update_transform();
 		}
 	});

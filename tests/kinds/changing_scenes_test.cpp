@@ -953,6 +953,34 @@ TEST_F(ChangingScenesTest, EachLevelSaysWhichOneItIsWheneverItIsPlayed) {
 	}
 }
 
+// Else the nurse of the second level would stand still from the first "Try again" on.
+TEST_F(ChangingScenesTest, EachLevelHasItsOwnNodesInGlobalVariables) {
+	const char *const levels[] = {"res://ward.tscn", "res://attic.tscn"};
+	const NodePath doctor("../../Doctor");
+	for (const char *path : levels) {
+		Node *level = put("Level");
+		put("Doctor", level);
+		put("Nurse", level, Vector2(),
+				design(Array::make(state("Helping", Array())),
+						Array::make(
+								variable("ward_doctor", Variant(), {{"is_global", true}, {"starting_node", doctor}}),
+								variable("ward_staff", Array::make(doctor), {{"is_global", true}, {"items_are", 1}}))));
+		file(path, level);
+	}
+	const auto expect_doctor = [&](const char *p_when) {
+		const Variant there = in_scene("Doctor");
+		EXPECT_EQ(machine_in(in_scene("Nurse"))->call("get_value", "ward_doctor"), there) << p_when;
+		EXPECT_EQ(machine_in(in_scene("Nurse"))->call("get_value", "ward_staff"), Variant(Array::make(there)))
+				<< p_when;
+	};
+	for (const char *path : {levels[0], levels[1], levels[0]}) {
+		change(path);
+		expect_doctor(path);
+		restart();
+		expect_doctor("tried again");
+	}
+}
+
 // Only a door waits until he steps out of it. Grass with fights in it, or a swamp, has him at once.
 TEST_F(ChangingScenesTest, WhoArrivesInTheGrassMeetsItsFights) {
 	struct Case {
@@ -1012,7 +1040,7 @@ TEST_F(ChangingScenesTest, WhoComesBackFromAFightInTheGrassMeetsTheNext) {
 				->add_child(
 						machine(design(Array::make(state("Out", Array(), Array::make(transition("body_entered", "In"))),
 								state("In", Array::make(make("SCWaitAction", {{"seconds", 3.0}})),
-										Array::make(transition("FINISHED", "Away"))),
+										Array::make(transition("FINISHED", "Away"), transition("body_exited", "Out"))),
 								state("Away", Array::make(make(CHANGE, {{"scene_path", VILLAGE}})))))));
 		file(path, meadow);
 		change(path);

@@ -304,8 +304,8 @@ TEST_F(FightingTest, AGuardWhoBreaksOffHisRoundLooksWhereHeStrikes) {
 		play(Array::make(make("SCFlipSpriteAction")), {}, guard);
 		Node *foe = fighter(world, -1, 0);
 		striking->call("set_value", "foe", foe);
-		play(Array::make(
-					 make("SCMoveCharacterAction", {{"direction_variable", "way"}, {"speed", 20.0}, {"falls", false}})),
+		play(Array::make(make("SCMoveCharacterAction",
+					 {{"direction_variable", "way"}, {"speed", 20.0}, {"falls", false}, {"turn_to_face", false}})),
 				{{"way", Vector2(1, 0)}}, guard);
 		live(0.5);
 		const Variant velocity = guard->get("velocity");
@@ -314,6 +314,9 @@ TEST_F(FightingTest, AGuardWhoBreaksOffHisRoundLooksWhereHeStrikes) {
 		striking->call("send_event", "Go");
 		live(0.2);
 		EXPECT_TRUE(picture->is_flipped_h()) << world.name;
+		machine->call("start");
+		live(0.5);
+		EXPECT_EQ(way_as_it_looks(Object::cast_to<Node2D>(guard), Vector2(1, 0)), Vector2(1, 0)) << world.name;
 		memdelete(foe);
 		memdelete(guard);
 	}

@@ -20,7 +20,7 @@ const SPOT_WAS := &"_tallowmere_spot_was"
 const ARRIVING := &"_tallowmere_arriving"
 # As SCArrival has it. BACK: at a mark that the game had put where he stood, as before a battle.
 enum Arrival { BY_DOOR = 1, BY_LOAD, BACK }
-# The same for as long as the scene runs: how he arrived, whether he was seen then, and his process mode.
+# The same for as long as the scene runs: how he arrived, whether he was seen then, his process mode, and his machines that ran.
 const ARRIVED_AS := &"_tallowmere_arrived_as"
 
 # For so many seconds, what leads the player back is a door that he stands in, and later a fight against time.
@@ -260,16 +260,28 @@ static func let_stand_in_it(scene: Node, is_loaded := false) -> void:
 	var players := players_in(scene)
 	for player in players:
 		player.set_meta(ARRIVING, Arrival.BY_LOAD if is_loaded else player.get_meta(ARRIVING, Arrival.BY_DOOR))
-		player.set_meta(ARRIVED_AS, [player.get_meta(ARRIVING), player.visible, player.process_mode])
+		var machines: Array = player.find_children("*", "SCMachine", true, false)
+		player.set_meta(ARRIVED_AS, [player.get_meta(ARRIVING), player.visible, player.process_mode, machines.filter(_runs)])
 	once_noticed(scene.get_tree(), players if is_loaded else [], func(): _forget_arrival.call_deferred(players))
 
 
-# Called when a door would have led him straight back. It may have hidden him for that, or switched him off.
+# Called when a door would have led him straight back. It may have hidden him for that, switched him off, or stopped his machine.
 static func let_be_there(scene: Node) -> void:
 	for player in players_in(scene):
 		if player.has_meta(ARRIVED_AS):
 			player.visible = player.get_meta(ARRIVED_AS)[1]
 			player.process_mode = player.get_meta(ARRIVED_AS)[2]
+			player.get_meta(ARRIVED_AS)[3].filter(is_instance_valid).map(_let_run)
+
+
+static func _runs(machine: SCMachine) -> bool:
+	return machine.is_running() and not machine.is_paused()
+
+
+static func _let_run(machine: SCMachine) -> void:
+	machine.set_paused(false)
+	if not machine.is_running():
+		machine.start()
 
 
 static func _forget_arrival(players: Array) -> void:

@@ -88,7 +88,8 @@ static func makers(machine: SCMachine) -> Array:
 	var files := SceneMenus.brought_around(machine).map(func(panel): return panel.scene_file_path)
 	for other in SCMachine.machines_in_the_scene() if files else []:
 		for state in other.all_states():
-			var bring := SceneNodes.actions_that_make(files, state)
+			var bring: Array = state.actions.filter(func(action):
+				return action is SCInstantiateAction and SceneNodes.file_made_by(action, other) in files)
 			if bring:
 				all.append({"machine": other, "state": state, "asked_by": other._core_asked_by(), "bring": bring})
 	return all

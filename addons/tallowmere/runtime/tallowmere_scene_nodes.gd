@@ -89,18 +89,25 @@ static func has_taken(body: Node, thing: Node, scene: Node) -> bool:
 static func _will_make_it_again(body: Node, thing: Node, scene: Node) -> bool:
 	var machines := CarryOver.travelling_machines_in(scene) + body.find_children("*", "SCMachine", true, false)
 	return machines.any(func(machine): return machine.all_states().any(func(state):
-		return actions_that_make([thing.scene_file_path], state) or state.actions.any(_may_make_anything)))
+		return state.actions.any(_puts_on.bind(machine, body, thing.scene_file_path))))
 
 
-static func _may_make_anything(action: SCMachineAction) -> bool:
-	return (action is SCDuplicateAction or action is SCRunTemplateAction
-			or (action is SCInstantiateAction and action.from_variables.has(&"scene_path")))
+# Not what is thrown into the room, where nobody asks for it again.
+static func _puts_on(action: SCMachineAction, machine: SCMachine, body: Node, file: String) -> bool:
+	if action is SCDuplicateAction:
+		var original := machine.get_node_or_null(action.node_path)
+		return action.from_variables.has(&"node_path") or (original and original.scene_file_path == file)
+	if not action is SCInstantiateAction:
+		return action is SCRunTemplateAction
+	var above := machine.get_node_or_null(action.parent_path) if action.parent_path else null
+	return (file_made_by(action, machine) == file and (action.store_in or action.from_variables.has(&"parent_path")
+			or (above and (above == body or body.is_ancestor_of(above)))))
 
 
-static func actions_that_make(files: Array, state: SCMachineState) -> Array:
-	return state.actions.filter(func(action):
-		return (action is SCInstantiateAction
-				and (action.scene.resource_path if action.scene else ResourceUID.ensure_path(action.scene_path)) in files))
+static func file_made_by(action: SCInstantiateAction, machine: SCMachine) -> String:
+	if action.from_variables.has(&"scene_path"):
+		return ResourceUID.ensure_path(str(machine.get_value(action.from_variables[&"scene_path"], "")))
+	return action.scene.resource_path if action.scene else ResourceUID.ensure_path(action.scene_path)
 
 
 func _add(node: Node, at: String) -> void:

@@ -53,8 +53,9 @@ void SCChangeSceneAction::_bind_methods() {
 			"is carried over the new scene's own player is. Coming out of the cave then puts them at the cave door, "
 			"not back at the start of the village. In 3D they look the way the spot is turned, and as the new scene "
 			"has them when it isn't. Put the spot a step in front of a door, inside the room, so that whoever turns "
-			"back touches the door again. A door, ferry or cell that would lead on whoever arrives in it waits until "
-			"they have stepped out. Empty leaves them where the new scene puts them. Companions whose "
+			"back touches the door again. What would lead on whoever arrives in it, such as a door, a ferry or a trap, "
+			"waits until they have stepped out: a scene that traps them at once begins with its first state. Empty "
+			"leaves them where the new scene puts them. Companions whose "
 			"template carries over, too, arrive beside the player when they came along, and nobody else does. To come "
 			"back to where the player was, as after a battle, first put a Marker2D or Marker3D there (Move To, with "
 			"Duration 0), and name it on the way back.")

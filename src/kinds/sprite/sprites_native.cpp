@@ -98,7 +98,7 @@ struct FlipSprite final : SCReadingAction {
 					warn(K::NO_BODY);
 					return;
 				}
-				if (body && has_turned_from_its_way(body)) {
+				if (body && has_broken_off_its_way(body)) {
 					return;
 				}
 				way = any_velocity_of(body);
