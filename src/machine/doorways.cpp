@@ -31,7 +31,20 @@ static bool rolls_dice(const SCMachineAction *p_action, const StringName &p_even
 
 static bool is_wait(const SCMachineAction *p_action) { return p_action->is_class("SCWaitAction"); }
 
+/// As a robber does who calls out "Halt!". Whoever flees from him would be held again and again.
+static bool holds_somebody(const SCMachineState *p_state) {
+	for (const SCMachineAction *action : live_in<SCMachineAction>(p_state->actions)) {
+		if (action->is_class("SCEnableMachineAction") || action->is_class("SCPauseGameAction")) {
+			return true;
+		}
+	}
+	return false;
+}
+
 static bool can_be_left(const SCMachineState *p_state) {
+	if (holds_somebody(p_state)) {
+		return false;
+	}
 	for (const SCMachineTransition *way : live_in<SCMachineTransition>(p_state->transitions)) {
 		if (way->event != SC_NAME("FINISHED")) {
 			return true;
@@ -103,9 +116,9 @@ class WayOut {
 
 	bool leads_on(const SCMachineState *p_state, const StringName &p_event, bool p_has_waited) const {
 		const SCLeadsOn how = how_it_leads_on(p_state, p_event, p_has_waited);
-		// Robbers who hold him while they talk would do so again and again.
 		return how <= at_most ||
-				(arrival == SCArrival::BACK && how == SCLeadsOn::AFTER_A_WHILE && !can_be_left(p_state));
+				(arrival == SCArrival::BACK &&
+						(how == SCLeadsOn::AFTER_A_WHILE ? !can_be_left(p_state) : holds_somebody(p_state)));
 	}
 
 public:
