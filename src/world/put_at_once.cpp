@@ -63,17 +63,29 @@ bool finds_somebody_there(Node *p_character) {
 	return finds_somebody_there<SCDeep>(Object::cast_to<CharacterBody3D>(p_character), AABB());
 }
 
+/// As far as he has to, to stand beside or above the other one.
+void step_out(Node *p_character) {
+	if (CharacterBody2D *flat = Object::cast_to<CharacterBody2D>(p_character)) {
+		flat->move_and_collide(Vector2());
+	} else if (CharacterBody3D *deep = Object::cast_to<CharacterBody3D>(p_character)) {
+		deep->move_and_collide(Vector3());
+	}
+}
+
 /// Characters whom the physics still has where they were.
 std::vector<uint64_t> on_their_way;
 
 void let_arrive() {
 	for (const uint64_t id : std::exchange(on_their_way, {})) {
 		Node *character = node_of(id);
-		// Else he comes there with the next step, beside who stands there.
-		if (character && character->is_inside_tree() && !finds_somebody_there(character)) {
-			put_in_physics(character);
-			tell_physics_where(character);
+		if (!character || !character->is_inside_tree()) {
+			continue;
 		}
+		if (finds_somebody_there(character)) {
+			step_out(character);
+		}
+		put_in_physics(character);
+		tell_physics_where(character);
 	}
 }
 
