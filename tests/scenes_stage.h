@@ -17,6 +17,13 @@ protected:
 	/// Files live as long as somebody holds them.
 	std::vector<Ref<PackedScene>> files;
 
+	/// A machine that isn't in the tree yet.
+	static Node *machine_for(const Ref<Resource> &p_design) {
+		Node *made = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
+		made->set_name("Machine");
+		made->set("template", p_design);
+		return made;
+	}
 	/// A node that isn't in the tree yet, with a machine below it if there is a design.
 	static Node2D *put(const char *p_name, Node *p_parent = nullptr, const Vector2 &p_place = Vector2(),
 			const Ref<Resource> &p_design = nullptr) {
@@ -24,10 +31,7 @@ protected:
 		node->set_name(p_name);
 		node->set("position", p_place);
 		if (p_design.is_valid()) {
-			Node *own = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
-			own->set_name("Machine");
-			own->set("template", p_design);
-			node->add_child(own);
+			node->add_child(machine_for(p_design));
 		}
 		if (p_parent) {
 			p_parent->add_child(node);

@@ -92,7 +92,7 @@ namespace {
 /// arrives. A saved game already knows of the save point in which the player stood.
 class WayOut {
 	SCMachine *machine;
-	const SCArrival arrival;
+	const SCHowArrived arrival;
 	/// Else only what a state sends at its end counts, and the answers to a talk.
 	const bool by_any_event;
 	const SCLeadsOn at_most;
@@ -101,9 +101,9 @@ class WayOut {
 
 	bool is_there(const SCMachineAction *p_action) const {
 		if (!p_action->is_class("SCChangeSceneAction")) {
-			return arrival == SCArrival::BY_LOAD && p_action->_saves_the_scene();
+			return arrival == SCHowArrived::BY_LOAD && p_action->_saves_the_scene();
 		}
-		if (arrival == SCArrival::BACK && at_most != SCLeadsOn::AT_ONCE) {
+		if (arrival == SCHowArrived::BACK && at_most != SCLeadsOn::AT_ONCE) {
 			// In the grass, the next battle may come. But a lift has waited while he looked at his map.
 			return names_a_spot(p_action) && !leads_where_he_came_from(p_action);
 		}
@@ -116,13 +116,14 @@ class WayOut {
 
 	bool leads_on(const SCMachineState *p_state, const StringName &p_event, bool p_has_waited) const {
 		const SCLeadsOn how = how_it_leads_on(p_state, p_event, p_has_waited);
+		// Whoever comes back to a robber who holds him, or to a long wait that he can't leave, would fight again and again.
 		return how <= at_most ||
-				(arrival == SCArrival::BACK &&
-						(how == SCLeadsOn::AFTER_A_WHILE ? !can_be_left(p_state) : holds_somebody(p_state)));
+				(arrival == SCHowArrived::BACK &&
+						(holds_somebody(p_state) || (how == SCLeadsOn::AFTER_A_WHILE && !can_be_left(p_state))));
 	}
 
 public:
-	WayOut(SCMachine *p_machine, SCArrival p_arrival, bool p_by_any_event, SCLeadsOn p_at_most) :
+	WayOut(SCMachine *p_machine, SCHowArrived p_arrival, bool p_by_any_event, SCLeadsOn p_at_most) :
 			machine(p_machine), arrival(p_arrival), by_any_event(p_by_any_event), at_most(p_at_most) {}
 
 	bool lies_behind(const Ref<SCMachineState> &p_state, bool p_has_waited = false) {
@@ -159,12 +160,12 @@ public:
 
 bool SCMachine::would_send_back(SCMachineBase *p_machine, const Variant &p_who, const StringName &p_event) {
 	SCMachine *machine = Object::cast_to<SCMachine>(p_machine);
-	SCArrival arrival = arrival_of(p_who);
-	if (arrival == SCArrival::NONE) {
+	SCHowArrived arrival = arrival_of(p_who);
+	if (arrival == SCHowArrived::NONE) {
 		// The player's own machine hears of whatever lies where he arrives.
 		arrival = arrival_of(machine);
 	}
-	if (!machine || arrival == SCArrival::NONE) {
+	if (!machine || arrival == SCHowArrived::NONE) {
 		return false;
 	}
 	const bool is_any = p_event.is_empty();

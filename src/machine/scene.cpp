@@ -51,15 +51,17 @@ void SCMachine::_leave_the_scene() {
 /// A machine that was started outside of the tree has joined in as well, and one may be freed while it is moved.
 SCMachine::~SCMachine() { _leave_the_scene(); }
 
+static bool is_gone_object(const Variant &p_value) {
+	return p_value.get_type() == Variant::OBJECT && !live_object(p_value);
+}
+
 /// A node of a scene that was left, or a list of such nodes.
 static bool is_gone(const Variant &p_value) {
 	if (p_value.get_type() != Variant::ARRAY) {
-		return p_value.get_type() == Variant::OBJECT && !p_value.get_validated_object();
+		return is_gone_object(p_value);
 	}
 	const Array list = p_value;
-	return !list.is_empty() && std::all_of(begin(list), end(list), [](const Variant &p_each) {
-		return p_each.get_type() == Variant::OBJECT && !p_each.get_validated_object();
-	});
+	return !list.is_empty() && std::all_of(begin(list), end(list), is_gone_object);
 }
 
 /// The value that the variable has for the whole game, which the first machine with it gives it. What is gone
@@ -220,7 +222,7 @@ Variant SCMachine::global_value(const StringName &p_variable_name, const Variant
 	let_sharers_arrive(p_variable_name);
 	const Variant held = SCMachineShared::get().global_values.get(p_variable_name, p_fallback);
 	// A freed node counts as no value.
-	return is_null_or_freed(held) && held.get_type() == Variant::OBJECT ? p_fallback : held;
+	return is_gone_object(held) ? p_fallback : held;
 }
 
 void SCMachine::set_global_value(const StringName &p_variable_name, const Variant &p_value) {

@@ -4,18 +4,19 @@
 #include "common/names.h"
 #include "common/nodes.h"
 
-SCArrival arrival_of(const Variant &p_who) {
+SCHowArrived arrival_of(const Variant &p_who) {
 	const StringName &mark = SC_NAME("_tallowmere_arriving");
 	const Node *node = live_node(p_who);
 	while (node && !node->has_meta(mark)) {
 		node = node->get_parent();
 	}
 	if (!node) {
-		return SCArrival::NONE;
+		return SCHowArrived::NONE;
 	}
-	return (SCArrival)(int)node->get_meta(mark);
+	return (SCHowArrived)(int)node->get_meta(mark);
 }
 
 bool is_touch_of_arrival(const Node *p_machine, const Variant &p_data) {
-	return live_node(p_data) && (arrival_of(p_data) != SCArrival::NONE || arrival_of(p_machine) != SCArrival::NONE);
+	return live_node(p_data) &&
+			(arrival_of(p_data) != SCHowArrived::NONE || arrival_of(p_machine) != SCHowArrived::NONE);
 }

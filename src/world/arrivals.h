@@ -6,9 +6,9 @@
 using namespace godot;
 
 /// BACK: to where he stood before, as after a battle.
-enum class SCArrival { NONE, BY_DOOR, BY_LOAD, BACK };
+enum class SCHowArrived { NONE, BY_DOOR, BY_LOAD, BACK };
 
 /// How the player that this node is, or is a part of, has just arrived.
-SCArrival arrival_of(const Variant &p_who);
+SCHowArrived arrival_of(const Variant &p_who);
 /// Whether an event that carries this tells the machine of a player who has just arrived, or him of what lies there.
 bool is_touch_of_arrival(const Node *p_machine, const Variant &p_data);

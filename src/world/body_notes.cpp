@@ -11,6 +11,7 @@
 #include "sc_native_actions.h"
 #include "world/bodies.h"
 #include "world/camera_ground.h"
+#include "world/frames_since.h"
 #include "world/velocity.h"
 
 #include <godot_cpp/classes/character_body3d.hpp>
@@ -198,8 +199,6 @@ void set_heading(int64_t p_id, const Vector2 &p_way) {
 	headings.set(p_id, heading);
 }
 
-int64_t frame_now() { return (int64_t)Engine::get_singleton()->get_physics_frames(); }
-
 /// Where a node was when its way was noted last, and in which physics frame.
 struct KnownPlace {
 	Vector2 place;
@@ -210,7 +209,7 @@ SCByObject<KnownPlace> &known_places() {
 	return *places;
 }
 void set_known_place(const Node *p_node, const Vector2 &p_place) {
-	known_places().of(p_node->get_instance_id()) = {p_place, frame_now()};
+	known_places().of(p_node->get_instance_id()) = {p_place, physics_frame_now()};
 }
 
 /// Whether it hasn't moved since a machine did that. It keeps the velocity with which it slid along others at last.
@@ -233,7 +232,7 @@ Vector2 way_since_asked(Node *p_node, int64_t p_driven) {
 	if (way.length_squared() <= HARDLY) {
 		return Vector2();
 	}
-	*known = {place, frame_now()};
+	*known = {place, physics_frame_now()};
 	bool stands = false;
 	with_twin<CharacterBody2D, CharacterBody3D>(p_node, [&](const auto *body) { stands = body->is_on_floor(); });
 	return stands ? Vector2() : way;
@@ -243,7 +242,7 @@ Vector2 way_since_asked(Node *p_node, int64_t p_driven) {
 void look_up_way(Node *p_node) {
 	constexpr int64_t NOW_AND_THEN = 15;
 	const int64_t id = id_in_tables(p_node), driven = body_tables().driven.get(id, NEVER);
-	if (frame_now() - driven <= NOW_AND_THEN) {
+	if (physics_frame_now() - driven <= NOW_AND_THEN) {
 		return;
 	}
 	// Its place is noted in any case: once it stops, only the last of its way counts.

@@ -10,13 +10,13 @@
 #include "sc_native_actions.h"
 #include "world/body_notes.h"
 #include "world/found_node.h"
+#include "world/frames_since.h"
 #include "world/parent_space.h"
 #include "world/playback.h"
 #include "world/sprite_sides.h"
 #include "world/velocity.h"
 
 #include <godot_cpp/classes/animated_sprite2d.hpp>
-#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/polygon2d.hpp>
 #include <godot_cpp/classes/sprite2d.hpp>
@@ -311,14 +311,13 @@ SCByObject<BrokenWay> &broken_ways() {
 	static auto *const ways = new SCByObject<BrokenWay>;
 	return *ways;
 }
-int64_t physics_frame() { return (int64_t)Engine::get_singleton()->get_physics_frames(); }
 
 } // namespace
 
 SC_AT_UNLOADING(facing) { broken_ways().clear(); }
 
 void face(Node *p_creature, const Variant &p_direction) {
-	if (const int64_t now = physics_frame(); last_driven_frame(p_creature) >= now - 1) {
+	if (const int64_t now = physics_frame_now(); last_driven_frame(p_creature) >= now - 1) {
 		broken_ways().of(p_creature->get_instance_id()) = {now, velocity_of(p_creature), p_direction};
 	}
 	look_toward(p_creature, p_direction);
@@ -327,7 +326,7 @@ void face(Node *p_creature, const Variant &p_direction) {
 bool has_broken_off_its_way(Node *p_creature) {
 	BrokenWay *way = broken_ways().find(p_creature->get_instance_id());
 	// Whoever goes on does so with the next frame.
-	if (!way || physics_frame() <= way->frame + 1 || last_driven_frame(p_creature) > way->frame ||
+	if (!way || physics_frame_now() <= way->frame + 1 || last_driven_frame(p_creature) > way->frame ||
 			velocity_of(p_creature) != way->velocity) {
 		return false;
 	}

@@ -6,6 +6,8 @@
 
 using namespace godot;
 
+inline int64_t physics_frame_now() { return (int64_t)Engine::get_singleton()->get_physics_frames(); }
+
 /// To be kept in an action's memory.
 inline Vector2i frames_now() {
 	const Engine *engine = Engine::get_singleton();

@@ -56,18 +56,13 @@ bool finds_somebody_there(Character *p_character, Box p_room) {
 	});
 }
 
-bool finds_somebody_there(Node *p_character) {
-	if (CharacterBody2D *flat = Object::cast_to<CharacterBody2D>(p_character)) {
-		return finds_somebody_there<SCFlat>(flat, Rect2());
-	}
-	return finds_somebody_there<SCDeep>(Object::cast_to<CharacterBody3D>(p_character), AABB());
-}
-
 /// As far as he has to, to stand beside or above the other one.
-void step_out(Node *p_character) {
-	if (CharacterBody2D *flat = Object::cast_to<CharacterBody2D>(p_character)) {
+void step_out_of_somebody(Node *p_character) {
+	CharacterBody2D *flat = Object::cast_to<CharacterBody2D>(p_character);
+	CharacterBody3D *deep = Object::cast_to<CharacterBody3D>(p_character);
+	if (flat && finds_somebody_there<SCFlat>(flat, Rect2())) {
 		flat->move_and_collide(Vector2());
-	} else if (CharacterBody3D *deep = Object::cast_to<CharacterBody3D>(p_character)) {
+	} else if (deep && finds_somebody_there<SCDeep>(deep, AABB())) {
 		deep->move_and_collide(Vector3());
 	}
 }
@@ -78,14 +73,11 @@ std::vector<uint64_t> on_their_way;
 void let_arrive() {
 	for (const uint64_t id : std::exchange(on_their_way, {})) {
 		Node *character = node_of(id);
-		if (!character || !character->is_inside_tree()) {
-			continue;
+		if (character && character->is_inside_tree()) {
+			step_out_of_somebody(character);
+			put_in_physics(character);
+			tell_physics_where(character);
 		}
-		if (finds_somebody_there(character)) {
-			step_out(character);
-		}
-		put_in_physics(character);
-		tell_physics_where(character);
 	}
 }
 

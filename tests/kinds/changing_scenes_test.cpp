@@ -834,10 +834,8 @@ TEST_F(ChangingScenesTest, WhoArrivesInADoorwayIsFreeToGo) {
 	const Ref<Resource> tells = make("SCSendEventAction", {{"event_name", "film"}, {"reach", 2}});
 	Node *hall = put("Hall");
 	solid(memnew(CharacterBody2D), "Guest", hall)->add_to_group("player", true);
-	Node *hinge = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
-	hinge->set_name("Machine");
-	hinge->set("template",
-			design(Array::make(state("Shut", Array(), Array::make(transition("body_entered", "Near"))),
+	Node *hinge =
+			machine_for(design(Array::make(state("Shut", Array(), Array::make(transition("body_entered", "Near"))),
 					state("Near", Array::make(tells), Array::make(transition("use", "Open"))),
 					state("Open", Array::make(make(CHANGE, {{"scene_path", VILLAGE}}))))));
 	solid(memnew(Area2D), "Door", hall)->add_child(hinge);
@@ -1002,12 +1000,10 @@ TEST_F(ChangingScenesTest, WhoArrivesInTheGrassMeetsItsFights) {
 		 }) {
 		Node *meadow = put("Meadow");
 		solid(memnew(CharacterBody2D), "Guest", meadow)->add_to_group("player", true);
-		Node *machine = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
-		machine->set_name("Machine");
 		const Ref<Resource> looks = make("SCCheckAction",
 				{{"condition", make("SCTouchingCondition", {{"only_group", "player"}})}, {"true_event", "touched"},
 						{"run_mode", 1}});
-		machine->set("template",
+		Node *machine = machine_for(
 				design(Array::make(state("Out", Array::make(looks), Array::make(transition("touched", "In"))),
 						state("In", Array::make(make(each.passes, each.settings)),
 								Array::make(transition(each.leads_on, "Away"))),
@@ -1025,20 +1021,14 @@ TEST_F(ChangingScenesTest, WhoArrivesInTheGrassMeetsItsFights) {
 TEST_F(ChangingScenesTest, WhoComesBackFromAFightInTheGrassMeetsTheNext) {
 	for (const bool is_fight : {false, true}) {
 		const char *const path = is_fight ? "res://meadow.tscn" : "res://quay.tscn";
-		const auto machine = [](const Ref<Resource> &p_design) {
-			Node *made = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
-			made->set_name("Machine");
-			made->set("template", p_design);
-			return made;
-		};
 		Node *meadow = put("Meadow");
 		Node *hero = solid(memnew(CharacterBody2D), "Hero", meadow);
 		hero->set("position", Vector2(1000, 0));
-		hero->add_child(machine(hero_design));
+		hero->add_child(machine_for(hero_design));
 		put("Here", meadow, Vector2(2, 0));
 		solid(memnew(Area2D), "Grass", meadow)
-				->add_child(
-						machine(design(Array::make(state("Out", Array(), Array::make(transition("body_entered", "In"))),
+				->add_child(machine_for(
+						design(Array::make(state("Out", Array(), Array::make(transition("body_entered", "In"))),
 								state("In", Array::make(make("SCWaitAction", {{"seconds", 3.0}})),
 										Array::make(transition("FINISHED", "Away"), transition("body_exited", "Out"))),
 								state("Away", Array::make(make(CHANGE, {{"scene_path", VILLAGE}})))))));
@@ -1232,9 +1222,7 @@ TEST_F(ChangingScenesTest, NobodyComesInBehindTheWall) {
 		return p_body;
 	};
 	for (const auto &[name, place] : {std::pair{"Hero", Vector2()}, std::pair{"Dog", Vector2(-30, 0)}}) {
-		Node *own = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
-		own->set("template", hero_design);
-		own->set_name("Machine");
+		Node *own = machine_for(hero_design);
 		body(memnew(CharacterBody2D), name, place, circle(5))->add_child(own);
 	}
 	body(memnew(StaticBody2D), "Wall", Vector2(980, 0), rectangle(10, 400));
@@ -1274,9 +1262,7 @@ TEST_F(ChangingScenesTest, EachCompanionGetsAPlaceOfHisOwn) {
 	const auto feet = [](const Case &p_who) { return p_who.is_by_feet ? 0 : p_who.height / 2; };
 	Node *hall = put("Hall");
 	for (const Case &who : party) {
-		Node *own = Object::cast_to<Node>(ClassDB::instantiate("SCMachine"));
-		own->set("template", hero_design);
-		own->set_name("Machine");
+		Node *own = machine_for(hero_design);
 		Node *one = body(
 				memnew(CharacterBody2D), who.name, hall, Rect2(who.x - 10, -who.height, 20, who.height), feet(who));
 		one->add_child(own);

@@ -18,7 +18,7 @@ const FIRST_VIEW := &"_tallowmere_first_view"
 const SPOT_WAS := &"_tallowmere_spot_was"
 # On a player or companion who has just arrived at a spot, and how. Machines that lead to another scene don't notice him meanwhile.
 const ARRIVING := &"_tallowmere_arriving"
-# As SCArrival has it. BACK: at a mark that the game had put where he stood, as before a battle.
+# As SCHowArrived has it. BACK: at a mark that the game had put where he stood, as before a battle.
 enum Arrival { BY_DOOR = 1, BY_LOAD, BACK }
 # The same for as long as the scene runs: how he arrived, whether he was seen then, his process mode, and his machines that ran.
 const ARRIVED_AS := &"_tallowmere_arrived_as"
@@ -40,12 +40,12 @@ static func arrive(scene: Node, at: StringName) -> bool:
 	if not players or not spot or not _is_like(spot, players[0]):
 		return false
 	var there = _place_in_scene(spot)
-	var was: Array = spot.get_meta(SPOT_WAS, [there, spot.transform])
-	if spot.has_meta(SPOT_WAS) and was[0] == there:
+	var was: Array = spot.get_meta(SPOT_WAS, [])
+	if was and was[0] == there:
 		return true
 	spot.set_meta(SPOT_WAS, [there, spot.transform])
 	# A lift takes its spot along, and a portal that was put somewhere has more to it than a mark.
-	var is_put_here: bool = was[1] != spot.transform and not spot.get_child_count()
+	var is_put_here: bool = was and was[1] != spot.transform and not spot.get_child_count()
 	var first = _place_in_file(players[0])
 	var turn = _turn_between(first, there)
 	var steps := 0
@@ -209,7 +209,7 @@ static func is_arriving() -> bool:
 
 
 static func is_back(scene: Node) -> bool:
-	return players_in(scene).any(func(player): return player.get_meta(ARRIVED_AS, [0])[0] == Arrival.BACK)
+	return players_in(scene).any(func(player): return player.get_meta(ARRIVED_AS, {}).get("how") == Arrival.BACK)
 
 
 static func has_arrived(scene: Node) -> bool:
@@ -259,9 +259,10 @@ static func let_stand_in_it(scene: Node, is_loaded := false) -> void:
 	Visit.now.arrival = scene.get_tree().create_timer(FIRST_MOMENTS, false)
 	var players := players_in(scene)
 	for player in players:
-		player.set_meta(ARRIVING, Arrival.BY_LOAD if is_loaded else player.get_meta(ARRIVING, Arrival.BY_DOOR))
-		var machines: Array = player.find_children("*", "SCMachine", true, false)
-		player.set_meta(ARRIVED_AS, [player.get_meta(ARRIVING), player.visible, player.process_mode, machines.filter(_runs)])
+		var how: Arrival = Arrival.BY_LOAD if is_loaded else player.get_meta(ARRIVING, Arrival.BY_DOOR)
+		player.set_meta(ARRIVING, how)
+		player.set_meta(ARRIVED_AS, {"how": how, "visible": player.visible, "process_mode": player.process_mode,
+				"running": player.find_children("*", "SCMachine", true, false).filter(_runs)})
 	once_noticed(scene.get_tree(), players if is_loaded else [], func(): _forget_arrival.call_deferred(players))
 
 
@@ -269,9 +270,10 @@ static func let_stand_in_it(scene: Node, is_loaded := false) -> void:
 static func let_be_there(scene: Node) -> void:
 	for player in players_in(scene):
 		if player.has_meta(ARRIVED_AS):
-			player.visible = player.get_meta(ARRIVED_AS)[1]
-			player.process_mode = player.get_meta(ARRIVED_AS)[2]
-			player.get_meta(ARRIVED_AS)[3].filter(is_instance_valid).map(_let_run)
+			var then: Dictionary = player.get_meta(ARRIVED_AS)
+			player.visible = then.visible
+			player.process_mode = then.process_mode
+			then.running.filter(is_instance_valid).map(_let_run)
 
 
 static func _runs(machine: SCMachine) -> bool:

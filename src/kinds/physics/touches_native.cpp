@@ -9,6 +9,7 @@
 #include "sc_machine.h"
 #include "world/body_notes.h"
 #include "world/characters.h"
+#include "world/frames_since.h"
 #include "world/jolt.h"
 #include "world/known_touches.h"
 #include "world/physics_queries.h"
@@ -59,7 +60,6 @@ struct GetLastCollision final : SCRepeatingAction {
 			field(SC_NAME("place"), &Beginning::place);
 		}
 	};
-	static int64_t frame_now() { return (int64_t)Engine::get_singleton()->get_physics_frames(); }
 
 	/// The engine keeps the last collision until the body moves again. Who bumped into somebody, stood still for a state and
 	/// comes back here hasn't bumped into him once more.
@@ -69,12 +69,12 @@ struct GetLastCollision final : SCRepeatingAction {
 		}
 		// A script moves what no machine does, and may come after this machine in its first frame.
 		const bool is_left_to_scripts = beginning.driven < 0 || Variant(node_position(body)) != beginning.place;
-		return is_left_to_scripts && frame_now() > beginning.frame + 1;
+		return is_left_to_scripts && physics_frame_now() > beginning.frame + 1;
 	}
 
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		const Node *body = node_for_path(machine, SC_SETTING(action, node_path));
-		machine->memory<Beginning>(index) = {frame_now(), last_driven_frame(body), node_position(body)};
+		machine->memory<Beginning>(index) = {physics_frame_now(), last_driven_frame(body), node_position(body)};
 		if (repeats(action) && !machine->begins_again(index)) {
 			store_no_node(machine, SC_SETTING(action, store_node_in));
 		}
