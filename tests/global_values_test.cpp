@@ -1,6 +1,7 @@
 // Global variables: what one machine does to them, all have.
 #include "actor_stage.h"
 
+#include "design/variable.h"
 #include "sc_machine.h"
 
 using namespace stage;
@@ -94,6 +95,27 @@ TEST_F(GlobalValuesTest, AFreedNodeIsNoValue) {
 	memdelete(second->get_parent());
 	root->add_child(pool);
 	expect_all("hero", pool, {lasting, pooled}, "the pooled one came back");
+}
+
+TEST_F(GlobalValuesTest, EachSceneHasTheNodesThatArePickedInIt) {
+	const auto picking = [](const Array &p_paths) {
+		return Array::make(shared("camps", p_paths, {{"items_are", SCMachineVariable::NODES}}));
+	};
+	const Array both = picking(Array::make(NodePath("../../Camp1"), NodePath("../../Camp2")));
+	for (const char *land : {"the first land", "the next one, where one camp is gone for good"}) {
+		tree->set_current_scene(add("Land"));
+		Array camps = Array::make(add("Camp1"));
+		if (land == std::string("the first land")) {
+			camps.push_back(add("Camp2"));
+		}
+		SCMachineBase *camp = play_with(picking(Array()));
+		SCMachineBase *judge = play_with(both);
+		expect_all("camps", camps, {camp, judge}, land);
+		SCMachine::set_global_value("camps", Array());
+		SCMachineBase *latecomer = play_with(both);
+		expect_all("camps", Array(), {camp, judge, latecomer}, "razed");
+		clear(tree);
+	}
 }
 
 TEST_F(GlobalValuesTest, ACorrectedValueIsWhatAllHave) {

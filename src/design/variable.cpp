@@ -35,6 +35,10 @@ bool SCMachineVariable::is_number() const { return ::is_number(default_value); }
 
 bool SCMachineVariable::holds_node() const { return is_null_or_freed(default_value) && !holds_resource; }
 
+bool SCMachineVariable::picks_nodes() const {
+	return holds_node() ? !starting_node.is_empty() : items_are == NODES && default_value.booleanize();
+}
+
 SCMachineVariable *SCMachineVariable::find_in(const Array &p_variables, const StringName &p_name) {
 	for (SCMachineVariable *variable : live_in<SCMachineVariable>(p_variables)) {
 		if (variable->name == p_name) {

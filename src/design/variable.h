@@ -47,6 +47,8 @@ public:
 
 	bool is_number() const;
 	bool holds_node() const;
+	/// Whether it begins with nodes of the scene that its machine is in.
+	bool picks_nodes() const;
 	/// What a machine's variable is when it starts; warns of nodes that aren't there. The machine may be null.
 	Variant starting_value_for(Node *machine) const;
 	/// The machine's own copy of a list or table that was typed in for the variable, with the nodes that a list's paths lead to.

@@ -64,15 +64,31 @@ static bool is_gone(const Variant &p_value) {
 	return !list.is_empty() && std::all_of(begin(list), end(list), is_gone_object);
 }
 
+/// In a scene that comes back, some of those that are picked may have been removed for good.
+static void leave_out_the_gone(Array p_list) {
+	for (int64_t i = p_list.size() - 1; i >= 0; i--) {
+		if (is_gone_object(p_list[i])) {
+			p_list.remove_at(i);
+		}
+	}
+}
+
 /// The value that the variable has for the whole game, which the first machine with it gives it. What is gone
 /// counts as none. The answer tells whether the value is new, so that the other machines still have to hear of it.
 bool SCMachine::settle_global(const SCMachineVariable *p_variable, Variant &r_value) {
-	Dictionary &global_values = SCMachineShared::get().global_values;
+	SCMachineShared &shared = SCMachineShared::get();
+	Dictionary &global_values = shared.global_values;
 	r_value = global_values.get(p_variable->name, Variant());
-	if (global_values.has(p_variable->name) && !is_gone(r_value)) {
+	// What play has emptied stays so only until the next scene, which has nodes of its own.
+	const bool picks_anew = p_variable->picks_nodes() && !std::exchange(shared.picked_here[p_variable->name], true) &&
+			!r_value.booleanize();
+	if (global_values.has(p_variable->name) && !picks_anew && !is_gone(r_value)) {
 		return false;
 	}
 	r_value = p_variable->starting_value_for(this);
+	if (p_variable->picks_nodes() && r_value.get_type() == Variant::ARRAY) {
+		leave_out_the_gone(r_value);
+	}
 	global_values[p_variable->name] = r_value;
 	return true;
 }
@@ -239,6 +255,7 @@ void SCMachine::_note_scene_start() {
 		return;
 	}
 	noted = scene->get_instance_id();
+	SCMachineShared::get().picked_here.clear();
 	note_scene_begins();
 	scene_arrival.call(SC_NAME("follow"), scene);
 	stats_script.call(SC_NAME("note_times"), Variant());

@@ -39,6 +39,8 @@ struct SCMachineShared {
 	Dictionary sharing = TypedDictionary<StringName, Array>();
 	/// The global values as the scene found them.
 	Dictionary scene_start_values;
+	/// The variables that have been given nodes of the scene.
+	SCNameTable<bool> picked_here;
 	/// By node: the machines with actions that watch a variable that holds it.
 	std::unordered_map<uint64_t, std::unordered_set<uint64_t>> watched_nodes;
 

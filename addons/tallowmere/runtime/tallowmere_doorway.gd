@@ -255,7 +255,8 @@ static func forget_how_they_came(scene: Node) -> void:
 
 
 # Also in a loaded game. There a save point in which the player stands doesn't save again, either.
-static func let_stand_in_it(scene: Node, is_loaded := false) -> void:
+# `comes_back`: what was left in a doorway then, such as the car that he came by, doesn't lead him back, either.
+static func let_stand_in_it(scene: Node, is_loaded := false, comes_back := false) -> void:
 	Visit.now.arrival = scene.get_tree().create_timer(FIRST_MOMENTS, false)
 	var players := players_in(scene)
 	for player in players:
@@ -263,7 +264,14 @@ static func let_stand_in_it(scene: Node, is_loaded := false) -> void:
 		player.set_meta(ARRIVING, how)
 		player.set_meta(ARRIVED_AS, {"how": how, "visible": player.visible, "process_mode": player.process_mode,
 				"running": player.find_children("*", "SCMachine", true, false).filter(_runs)})
-	once_noticed(scene.get_tree(), players if is_loaded else [], func(): _forget_arrival.call_deferred(players))
+	var left := _bodies_in(scene).filter(func(body): return not body.has_meta(ARRIVING)) if comes_back else []
+	for body in left:
+		body.set_meta(ARRIVING, Arrival.BY_DOOR)
+	once_noticed(scene.get_tree(), players if is_loaded else [], func(): _forget_arrival.call_deferred(players + left))
+
+
+static func _bodies_in(scene: Node) -> Array:
+	return scene.find_children("*", "PhysicsBody2D", true, false) + scene.find_children("*", "PhysicsBody3D", true, false)
 
 
 # Called when a door would have led him straight back. It may have hidden him for that, switched him off, or stopped his machine.

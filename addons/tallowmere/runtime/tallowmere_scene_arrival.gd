@@ -119,7 +119,7 @@ static func _be_there(scene: Variant, record: Dictionary, spot: StringName, put_
 		Doorway.forget_how_they_came(scene)
 		SCInventory.fit_numbers_in(scene.get_tree())
 		if spot:
-			Doorway.let_stand_in_it(scene)
+			Doorway.let_stand_in_it(scene, false, not record.is_empty())
 		_note_places(scene)
 		Visit.now.saved_early.map(func(save): save.call())
 	if is_same(scene, Visit.now.coming):
