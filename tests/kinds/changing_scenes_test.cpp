@@ -869,6 +869,35 @@ TEST_F(ChangingScenesTest, WhoArrivesInADoorwayIsFreeToGo) {
 	}
 }
 
+TEST_F(ChangingScenesTest, ACarThatWasLeftInADoorwayLeadsNobodyBack) {
+	const char *const path = "res://street.tscn";
+	const Ref<Resource> notices = make("SCEventOnCollisionAction", {{"only_group", "cars"}, {"event_name", "in"}});
+	Node *street = put("Street");
+	put("Kerb", street, Vector2(50, 0));
+	solid(memnew(CharacterBody2D), "Hero", street)->add_child(machine_for(hero_design));
+	Node *car = solid(memnew(CharacterBody2D), "Car", street);
+	car->add_to_group("cars", true);
+	car->add_child(machine_for(design(Array::make(state("Parked", Array())))));
+	Node *garage = solid(memnew(Area2D), "Garage", street);
+	garage->set("position", Vector2(100, 0));
+	garage->add_child(
+			machine_for(design(Array::make(state("Shut", Array::make(notices), Array::make(transition("in", "Open"))),
+					state("Open", Array::make(make(CHANGE, {{"scene_path", CAVE}})))))));
+	file(path, street);
+	change(path);
+	for (const char *when : {"first", "and again"}) {
+		in_scene("Car")->set("position", Vector2(100, 0));
+		run(0.2);
+		EXPECT_EQ(running(), "Cave") << when;
+		change(path, {{"arrive_at", "Kerb"}});
+		run(0.2);
+		EXPECT_EQ(running(), "Street") << when;
+		EXPECT_EQ(place_of("Car"), Vector2(100, 0)) << when;
+		in_scene("Car")->set("position", Vector2());
+		run(0.2);
+	}
+}
+
 TEST_F(ShownChangingScenesTest, TheMainMenuBehindAPauseRuns) {
 	Input::get_singleton()->set_mouse_mode(Input::MOUSE_MODE_CAPTURED);
 	act("SCPauseGameAction", {});
