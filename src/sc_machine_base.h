@@ -197,6 +197,8 @@ public:
 	bool _core_turn_back_at_door(bool p_also_late);
 	/// The player has made a choice since, so what follows is his wish.
 	void forget_arrival();
+	/// So a game that was saved before goes on with what the player does now, also when it leads out of the scene.
+	void forget_save();
 	/// Goes on with that in these states.
 	void _core_go_on(const Array &p_leaves, const Dictionary &p_doing);
 	/// For the machine that loads the scene, and stays in the state that does it: leaves the regions beside that, as far as the

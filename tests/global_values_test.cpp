@@ -102,12 +102,9 @@ TEST_F(GlobalValuesTest, EachSceneHasTheNodesThatArePickedInIt) {
 		return Array::make(shared("camps", p_paths, {{"items_are", SCMachineVariable::NODES}}));
 	};
 	const Array both = picking(Array::make(NodePath("../../Camp1"), NodePath("../../Camp2")));
-	for (const char *land : {"the first land", "the next one, where one camp is gone for good"}) {
+	for (const char *land : {"the first land", "the next one"}) {
 		tree->set_current_scene(add("Land"));
-		Array camps = Array::make(add("Camp1"));
-		if (land == std::string("the first land")) {
-			camps.push_back(add("Camp2"));
-		}
+		const Array camps = Array::make(add("Camp1"), add("Camp2"));
 		SCMachineBase *camp = play_with(picking(Array()));
 		SCMachineBase *judge = play_with(both);
 		expect_all("camps", camps, {camp, judge}, land);

@@ -64,15 +64,6 @@ static bool is_gone(const Variant &p_value) {
 	return !list.is_empty() && std::all_of(begin(list), end(list), is_gone_object);
 }
 
-/// In a scene that comes back, some of those that are picked may have been removed for good.
-static void leave_out_the_gone(Array p_list) {
-	for (int64_t i = p_list.size() - 1; i >= 0; i--) {
-		if (is_gone_object(p_list[i])) {
-			p_list.remove_at(i);
-		}
-	}
-}
-
 /// The value that the variable has for the whole game, which the first machine with it gives it. What is gone
 /// counts as none. The answer tells whether the value is new, so that the other machines still have to hear of it.
 bool SCMachine::settle_global(const SCMachineVariable *p_variable, Variant &r_value) {
@@ -86,9 +77,6 @@ bool SCMachine::settle_global(const SCMachineVariable *p_variable, Variant &r_va
 		return false;
 	}
 	r_value = p_variable->starting_value_for(this);
-	if (p_variable->picks_nodes() && r_value.get_type() == Variant::ARRAY) {
-		leave_out_the_gone(r_value);
-	}
 	global_values[p_variable->name] = r_value;
 	return true;
 }
@@ -297,6 +285,8 @@ void SCMachine::put_globals_back(const Names &p_keep) {
 SC_NATIVES(scene_start) {
 	register_native_helper(
 			"scene_start_values", [](const Array &) -> Variant { return SCMachineShared::get().scene_start_values; });
+	register_native_helper("has_picked_here",
+			[](const Array &p_with) -> Variant { return SCMachineShared::get().picked_here.contains(p_with[0]); });
 }
 
 // Events.

@@ -359,6 +359,12 @@ void SCMachineBase::forget_arrival() {
 	}
 }
 
+void SCMachineBase::forget_save() {
+	for (SCRun *run : runs.live()) {
+		run->way_here.save_number = 0;
+	}
+}
+
 SCMachineBase::WayOn SCMachineBase::way_on_return(SCRun *p_run) {
 	SCMachineState *to = nullptr;
 	if (!p_run->way_here.leads_out || find_transition(p_run, SC_NAME("FINISHED"), to) < 0) {

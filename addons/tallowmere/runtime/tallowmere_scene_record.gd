@@ -102,11 +102,23 @@ static func _begin(scene: Node, with_travellers: bool, saving: Variant = null, g
 
 func _note_scene() -> Dictionary:
 	var nodes := _note_all()
-	return {"scene": _scene.scene_file_path, "gone": _gone(), "nodes": nodes, "open_menus": _open_menus,
+	return {"scene": _scene.scene_file_path, "gone": _gone(), "nodes": nodes, "shared": _shared(), "open_menus": _open_menus,
 			"loot": SceneLoot.noted(_scene), "travellers": SceneTravellers.noted(_scene), "camera_limits": _camera_limits(),
 			"focus": _focus(), "left_behind": [], "beginning": {}, "came_from": Story.now.came_from, "way_out": {},
 			"put_away": _put_away_by(_turning_back, nodes), "others": _others(),
 			"outside": Outside.noted(_scene, _changed_by_others(nodes))}
+
+
+# The global variables that belong to the scene, as they hold nodes of it: such as the free seats of an inn, also when none is left.
+func _shared() -> Dictionary:
+	var all: Dictionary = SCMachine._core_global_values()
+	var shared := {}
+	for name in all:
+		var held: Array = all[name] if all[name] is Array else [all[name]]
+		if (SCMachineBase.native_helper(&"has_picked_here", [name])
+				or held.any(func(each): return is_instance_valid(each) and _everybody.path_of.has(each))):
+			shared[name] = all[name]
+	return NotedValues.all_noted(shared, _everybody.path_of)
 
 
 # ---- Who counts ----

@@ -4,6 +4,7 @@ extends RefCounted
 
 const CarryOver := preload("tallowmere_carry_over.gd")
 const Doorway := preload("tallowmere_doorway.gd")
+const NotedValues := preload("tallowmere_noted_values.gd")
 const Origins := preload("tallowmere_scene_origins.gd")
 const Outside := preload("tallowmere_outside.gd")
 const OwnState := preload("tallowmere_own_state.gd")
@@ -152,6 +153,7 @@ func _go() -> void:
 	_have_all_there()
 	_leave_states()
 	_make_all_as_it_was()
+	_share_nodes_again()
 	var machines := _let_go_on()
 	_put_back_what_states_change()
 	var leaving := _leaving()
@@ -233,6 +235,12 @@ func _make_all_as_it_was() -> void:
 	_catch_up_with_frame()
 	Doorway.arrive(_scene, _spot)
 	_give_focus_back()
+
+
+func _share_nodes_again() -> void:
+	var shared := NotedValues.all_found(_record.shared, _nodes)
+	for name in shared:
+		SCMachine.set_global_value(name, shared[name])
 
 
 # As they are entered, states take the pointer, begin pictures anew and bring others along.

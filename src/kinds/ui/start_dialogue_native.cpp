@@ -254,6 +254,14 @@ struct Talk {
 		}
 	}
 
+	void note_choice() {
+		machine->forget_arrival();
+		// A single answer decides nothing.
+		if (Array(memory.get(SC_NAME("offered"), Array())).size() > 1) {
+			machine->forget_save();
+		}
+	}
+
 	void take_answer(int64_t pick) {
 		const Array offered = memory.get(SC_NAME("offered"), Array());
 		Object *line = current_line();
@@ -410,7 +418,7 @@ void talk_in(Node *box, Talk &talk) {
 			{{"moved_on", [](Talk &heard, const Variant &) { heard.move_on(); }},
 					{"answered",
 							[](Talk &heard, const Variant &answer) {
-								heard.machine->forget_arrival();
+								heard.note_choice();
 								heard.take_answer(answer.get_type() == Variant::NIL ? -1 : (int64_t)answer);
 							}},
 					{"taken_over", make_way}, {"tree_exited", break_off_if_gone}});
