@@ -300,9 +300,8 @@ func _put_into_hand(path: String) -> void:
 	var carried: Dictionary = _about(path).get("carried", {})
 	var thing := _node_at(path)
 	var hand := _node_at(carried.get("by", "")) if carried else null
-	if (thing and hand and typeof(carried.get("place")) == typeof(thing.get("transform"))
-			and SCMachineBase.native_helper(&"carry_pick_up", [thing, hand]) and is_instance_valid(thing)):
-		thing.transform = carried.place
+	if thing and hand and typeof(carried.get("place")) == typeof(thing.get("transform")):
+		SCMachineBase.native_helper(&"carry_pick_up", [thing, hand, carried.place])
 
 
 # Players may have changed a saved game.
