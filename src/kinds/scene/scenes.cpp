@@ -35,7 +35,9 @@ void SCChangeSceneAction::_bind_methods() {
 			 "Let it ask for a variable that the battle sets, such as wolf_beaten, and not for the player's health.");
 	setting<&K::go_to>(
 			choices<GoTo>({{"ANOTHER_SCENE", "Another Scene"}, {"RELOAD_CURRENT_SCENE", "Reload Current Scene"}}),
-			"Where to go.");
+			"Where to go. Reload Current Scene begins a room that a player with Carries Over has come back to as they "
+			"found it then, with a stuck crate where it was. To reset such a puzzle, send an event on which each crate "
+			"moves back to its place.");
 	setting<&K::scene>(resource("PackedScene"),
 			"The scene itself, set the way Godot's Inspector sets it. Leave it empty and pick the scene in Scene Path "
 			"below, which keeps its path. Two scenes held this way that go to each other, such as a title screen and "
