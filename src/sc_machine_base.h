@@ -197,7 +197,7 @@ public:
 	bool _core_turn_back_at_door(bool p_also_late);
 	/// The player has made a choice since, so what follows is his wish.
 	void forget_arrival();
-	/// So a game that was saved before goes on with what the player does now, also when it leads out of the scene.
+	/// The same for the game that was saved before: where this leads is no reason to begin that further back.
 	void forget_save();
 	/// Goes on with that in these states.
 	void _core_go_on(const Array &p_leaves, const Dictionary &p_doing);

@@ -111,6 +111,11 @@ TEST_F(GlobalValuesTest, EachSceneHasTheNodesThatArePickedInIt) {
 		SCMachine::set_global_value("camps", Array());
 		SCMachineBase *latecomer = play_with(both);
 		expect_all("camps", Array(), {camp, judge, latecomer}, "razed");
+		// Who is gone still counts, until the scene is left.
+		SCMachine::set_global_value("camps", camps);
+		memdelete(Object::cast_to<Node>(camps[0]));
+		memdelete(Object::cast_to<Node>(camps[1]));
+		EXPECT_EQ(Array(play_with(picking(Array()))->get_value("camps")).size(), 2);
 		clear(tree);
 	}
 }

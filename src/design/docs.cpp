@@ -244,7 +244,11 @@ static constexpr SCDoc core_docs[] = {
 		{"SCMachineVariable", "is_global",
 				"One value for the whole game, kept from scene to scene, such as a score, lives, coins or what the "
 				"player carries. Every machine with a global variable of this name shares it, so writing it in one is "
-				"seen in all of them. It starts at its starting value the first time any machine uses it."},
+				"seen in all of them. It starts at its starting value the first time any machine uses it. Nodes belong "
+				"to "
+				"their scene, also in a list: another scene begins with its own, and has them again when the player "
+				"comes "
+				"back. So count what is collected in several scenes in a number, or in a list of names."},
 		{"SCMachineVariable", "items_are",
 				"What this list's items are. Values are typed in, as a number, true or false, a place as 1, 2, 3, or "
 				"words. Nodes are picked from the scene, such as the markers a guard walks between. Files are picked "

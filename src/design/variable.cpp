@@ -58,6 +58,10 @@ static Variant node_from(const Node *p_machine, const NodePath &p_path) {
 }
 
 static void warn_of_no_node(Node *p_machine, const String &p_key, const String &p_message) {
+	// In a scene that comes back, the player may have beaten or taken it.
+	if (SCMachineBase::ValuesOnly::many) {
+		return;
+	}
 	warn_once_for(Object::cast_to<SCMachineBase>(p_machine), p_key, p_message);
 }
 

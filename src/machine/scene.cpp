@@ -51,17 +51,28 @@ void SCMachine::_leave_the_scene() {
 /// A machine that was started outside of the tree has joined in as well, and one may be freed while it is moved.
 SCMachine::~SCMachine() { _leave_the_scene(); }
 
-static bool is_gone_object(const Variant &p_value) {
-	return p_value.get_type() == Variant::OBJECT && !live_object(p_value);
+static bool is_gone(const Variant &p_value) { return p_value.get_type() == Variant::OBJECT && !live_object(p_value); }
+
+/// Such as an empty list.
+static bool holds_no_node(const Variant &p_value) {
+	const Array list = p_value.get_type() == Variant::ARRAY ? (Array)p_value : Array::make(p_value);
+	return std::all_of(begin(list), end(list), is_null_or_freed);
 }
 
-/// A node of a scene that was left, or a list of such nodes.
-static bool is_gone(const Variant &p_value) {
-	if (p_value.get_type() != Variant::ARRAY) {
-		return is_gone_object(p_value);
+static bool is_list_of_gone(const Variant &p_value) {
+	const Array list = p_value.get_type() == Variant::ARRAY ? (Array)p_value : Array();
+	return std::any_of(begin(list), end(list), is_gone) && holds_no_node(list);
+}
+
+/// Lists of nodes of the last scene begin anew in the next one. Who has died in this one still counts.
+void SCMachine::note_lists_left_over() {
+	SCMachineShared &shared = SCMachineShared::get();
+	shared.left_over.clear();
+	for (const Variant &name : shared.global_values.keys()) {
+		if (is_list_of_gone(shared.global_values[name])) {
+			shared.left_over[name] = true;
+		}
 	}
-	const Array list = p_value;
-	return !list.is_empty() && std::all_of(begin(list), end(list), is_gone_object);
 }
 
 /// The value that the variable has for the whole game, which the first machine with it gives it. What is gone
@@ -72,8 +83,9 @@ bool SCMachine::settle_global(const SCMachineVariable *p_variable, Variant &r_va
 	r_value = global_values.get(p_variable->name, Variant());
 	// What play has emptied stays so only until the next scene, which has nodes of its own.
 	const bool picks_anew = p_variable->picks_nodes() && !std::exchange(shared.picked_here[p_variable->name], true) &&
-			!r_value.booleanize();
-	if (global_values.has(p_variable->name) && !picks_anew && !is_gone(r_value)) {
+			holds_no_node(r_value);
+	const bool is_left_over = shared.left_over.erase(p_variable->name) && is_list_of_gone(r_value);
+	if (global_values.has(p_variable->name) && !picks_anew && !is_left_over && !is_gone(r_value)) {
 		return false;
 	}
 	r_value = p_variable->starting_value_for(this);
@@ -226,7 +238,7 @@ Variant SCMachine::global_value(const StringName &p_variable_name, const Variant
 	let_sharers_arrive(p_variable_name);
 	const Variant held = SCMachineShared::get().global_values.get(p_variable_name, p_fallback);
 	// A freed node counts as no value.
-	return is_gone_object(held) ? p_fallback : held;
+	return is_gone(held) ? p_fallback : held;
 }
 
 void SCMachine::set_global_value(const StringName &p_variable_name, const Variant &p_value) {
@@ -244,6 +256,7 @@ void SCMachine::_note_scene_start() {
 	}
 	noted = scene->get_instance_id();
 	SCMachineShared::get().picked_here.clear();
+	note_lists_left_over();
 	note_scene_begins();
 	scene_arrival.call(SC_NAME("follow"), scene);
 	stats_script.call(SC_NAME("note_times"), Variant());
@@ -253,7 +266,7 @@ void SCMachine::_note_scene_start() {
 void SCMachine::put_globals_back(const Names &p_keep) {
 	SCMachineShared &shared = SCMachineShared::get();
 	for (const Variant &name : shared.scene_start_values.keys()) {
-		if (is_gone(shared.scene_start_values[name])) {
+		if (const Variant value = shared.scene_start_values[name]; is_gone(value) || is_list_of_gone(value)) {
 			shared.scene_start_values.erase(name);
 		}
 	}

@@ -41,6 +41,8 @@ struct SCMachineShared {
 	Dictionary scene_start_values;
 	/// The variables that have been given nodes of the scene.
 	SCNameTable<bool> picked_here;
+	/// Those that still hold a list of nodes of the last scene.
+	SCNameTable<bool> left_over;
 	/// By node: the machines with actions that watch a variable that holds it.
 	std::unordered_map<uint64_t, std::unordered_set<uint64_t>> watched_nodes;
 

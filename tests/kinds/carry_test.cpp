@@ -477,18 +477,25 @@ TEST_F(CarryTest, AShelfOverTheChestTakesWhatIsPutOnIt) {
 	}
 }
 
-TEST_F(CarryTest, WhatTheGameLaysOnAnAltarIsPutDownThere) {
+TEST_F(CarryTest, OnlyWhatIsLaidOnAnAltarIsPutDownInIt) {
 	solid<CharacterBody3D>("Priest", Vector3(), box(Vector3(1, 2, 1)));
 	Node3D *hand = add<Node3D>("Hand", root->get_node<Node>("Priest"));
-	solid<StaticBody3D>("Altar", Vector3(3, 0, 0), box(Vector3(1, 1, 1)));
+	hand->set_position(Vector3(2, 0.3f, 0));
+	solid<StaticBody3D>("Altar", Vector3(3, 0, 0), box(Vector3(1.5f, 1, 1)));
 	// Its origin is its foot.
 	Node3D *idol = solid<StaticBody3D>("Idol", Vector3(-5, 0, 0), box(Vector3(0.1f, 0.3f, 0.1f)));
-	act(hand, PICK_UP, "../../../Idol");
-	run(0.05);
-	idol->set_global_position(Vector3(3, 0.49f, 0));
-	act(hand, PUT_DOWN, "../../../Idol");
-	run(0.05);
-	EXPECT_TRUE(idol->get_global_position().is_equal_approx(Vector3(3, 0.49f, 0)));
+	for (const bool is_laid : {true, false}) {
+		act(hand, PICK_UP, "../../../Idol");
+		run(0.05);
+		// Lifted a little, it is still in the hand.
+		play(Array::make(make("SCMoveToAction",
+					 {{"to", is_laid ? Vector3(3, 0.49f, 0) : Vector3(0, 0.1f, 0)}, {"relative", !is_laid},
+							 {"duration", 0.0}})),
+				{}, idol);
+		act(hand, PUT_DOWN, "../../../Idol");
+		run(0.05);
+		EXPECT_EQ(idol->get_global_position().x > 2.3, is_laid) << idol->get_global_position().x;
+	}
 }
 
 TEST_F(CarryTest, TheGameMayFreeTheHandOrTheThingAsItMoves) {

@@ -1008,6 +1008,33 @@ TEST_F(ChangingScenesTest, EachLevelHasItsOwnNodesInGlobalVariables) {
 	}
 }
 
+TEST_F(ChangingScenesTest, AnInnKnowsWhichSeatsWereFree) {
+	Node *inn = put("Inn");
+	for (const char *seat : {"Bench", "Stool"}) {
+		put(seat, inn);
+	}
+	const Array seats = Array::make(NodePath("../../Bench"), NodePath("../../Stool"));
+	put("Host", inn, Vector2(),
+			design(Array::make(state("Serving", Array())),
+					Array::make(variable("free_seats", seats, {{"is_global", true}, {"items_are", 1}}))));
+	put("Hero", inn, Vector2(), hero_design);
+	file("res://inn.tscn", inn);
+	change("res://inn.tscn");
+	for (const std::vector<const char *> &free : std::vector<std::vector<const char *>>{{"Stool"}, {}}) {
+		const auto there = [&] {
+			Array nodes;
+			for (const char *seat : free) {
+				nodes.push_back(in_scene(seat));
+			}
+			return nodes;
+		};
+		give("Host", "free_seats", there());
+		change(CAVE);
+		change("res://inn.tscn");
+		EXPECT_EQ(held("Host", "free_seats"), Variant(there())) << free.size();
+	}
+}
+
 // Only a door waits until he steps out of it. Grass with fights in it, or a swamp, has him at once.
 TEST_F(ChangingScenesTest, WhoArrivesInTheGrassMeetsItsFights) {
 	struct Case {

@@ -236,6 +236,9 @@ static func _takes_along(player: Node, companion: Node) -> bool:
 	var beside: float = BESIDE[typeof(companion.position)]
 	var way: float = player.global_position.distance_to(companion.global_position)
 	var first_way: float = CarryOver.beginning_of(player).distance_to(CarryOver.beginning_of(companion))
+	# A hidden driver has left his body where he got in.
+	if not player.visible and _gone(companion) > beside:
+		return true
 	return way < _gone(companion) or (way <= first_way + beside and Story.now.came_along.get(companion.name, first_way <= beside))
 
 

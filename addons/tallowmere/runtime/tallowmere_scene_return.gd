@@ -238,7 +238,7 @@ func _make_all_as_it_was() -> void:
 
 
 func _share_nodes_again() -> void:
-	var shared := NotedValues.all_found(_record.shared, _nodes)
+	var shared := NotedValues.all_found(_record.shared, _everybody() if _record.shared else {})
 	for name in shared:
 		SCMachine.set_global_value(name, shared[name])
 
@@ -300,8 +300,9 @@ func _put_into_hand(path: String) -> void:
 	var carried: Dictionary = _about(path).get("carried", {})
 	var thing := _node_at(path)
 	var hand := _node_at(carried.get("by", "")) if carried else null
-	if thing and hand and typeof(carried.get("place")) == typeof(thing.get("transform")):
-		SCMachineBase.native_helper(&"carry_pick_up", [thing, hand, carried.place])
+	if (thing and hand and typeof(carried.get("place")) == typeof(thing.get("transform"))
+			and SCMachineBase.native_helper(&"carry_pick_up", [thing, hand]) and is_instance_valid(thing)):
+		thing.transform = carried.place
 
 
 # Players may have changed a saved game.

@@ -269,9 +269,6 @@ bool was_taken_from(Node *who, const Node *thing) {
 	return body && !(bool)holders.get(id_of(body), true);
 }
 
-Variant place_in_hand(const Node *thing) { return thing->get(SC_NAME("position")); }
-void note_place_in_hand(Node *thing) { record_of(thing)["place"] = place_in_hand(thing); }
-
 /// Whoever gives it to another one, such as a cart that he loads, still has it in hand, too.
 void pick_up(Node *thing, Node *hand, bool snaps, Node *giver) {
 	if (!is_carried(thing)) {
@@ -286,12 +283,8 @@ void pick_up(Node *thing, Node *hand, bool snaps, Node *giver) {
 	for (Node *each : {hand, giver}) {
 		holders[id_of(body_above(each))] = true;
 	}
-	move_thing(thing, hand, [snaps](Node *moved) {
-		if (snaps) {
-			snap_to_parent(moved);
-		}
-		note_place_in_hand(moved);
-	});
+	move_thing(
+			thing, hand, snaps ? snap_to_parent : [](Node *) {});
 }
 
 // ---- Letting go ----
@@ -415,6 +408,12 @@ void bring_before(const Node *bearer, Node *thing) {
 	}
 }
 
+/// Whether Move To has just laid it somewhere, such as onto an altar.
+bool is_laid_down(const Node *thing) {
+	const StringName &mark = SC_NAME("tallowmere_laid_at");
+	return thing->has_meta(mark) && to_vector3(thing->get_meta(mark)).is_equal_approx(to_vector3(node_position(thing)));
+}
+
 void let_go(Node *thing, const Vector3 &speed) {
 	const Dictionary record = record_of(thing);
 	if (record.is_empty()) {
@@ -426,12 +425,11 @@ void let_go(Node *thing, const Vector3 &speed) {
 	if (speed != Vector3()) {
 		bring_before(node_of(bearer), thing);
 	}
-	// By the game, such as onto a table.
-	const bool was_put_there = speed == Vector3() && record.get("place", place_in_hand(thing)) != place_in_hand(thing);
-	move_thing(thing, home_of(thing, record), [record, flight, bearer, was_put_there](Node *moved) {
+	const bool is_laid = speed == Vector3() && is_laid_down(thing);
+	move_thing(thing, home_of(thing, record), [record, flight, bearer, is_laid](Node *moved) {
 		let_pass(moved, node_of(bearer));
 		set_free(moved, record, flight);
-		if (was_put_there) {
+		if (is_laid) {
 			return;
 		}
 		with_twin<PhysicsBody2D, PhysicsBody3D>(node_of(bearer), [moved](auto *body) {
@@ -452,17 +450,14 @@ bool put_down(Node *thing) {
 	return is_held;
 }
 
-/// The same for what was in a hand then. `place`: its transform there.
-void take_up(Node *thing, Node *hand, const Variant &place) {
-	if (!thing || !hand || !thing->is_inside_tree() || !hand->is_inside_tree() || is_at_or_under(hand, thing)) {
-		return;
+/// The same for what was in a hand then.
+bool take_up(Node *thing, Node *hand) {
+	const bool can_hold =
+			thing && hand && thing->is_inside_tree() && hand->is_inside_tree() && !is_at_or_under(hand, thing);
+	if (can_hold) {
+		pick_up(thing, hand, false, nullptr);
 	}
-	const uint64_t id = thing->get_instance_id();
-	pick_up(thing, hand, false, nullptr);
-	if (Node *held = node_of(id)) {
-		held->set(SC_NAME("transform"), place);
-		note_place_in_hand(held);
-	}
+	return can_hold;
 }
 
 // ---- The action ----

@@ -22,7 +22,8 @@ void SCSaveGameAction::_bind_methods() {
 			"stands in its scene above all machines that ask for what it loads.");
 	setting<&K::what>(choices<What>({{"SAVE", "Save"}, {"LOAD", "Load"}, {"DELETE", "Delete"}, {"EXISTS", "Exists"},
 							  {"SAVE_THE_SCENE", "Save The Scene"}, {"LOAD_THE_SCENE", "Load The Scene"}}),
-			"What to do. Save The Scene leaves out global variables, quests and what was said, so that a checkpoint "
+			"What to do. Save The Scene leaves out quests, what was said, and global variables, but for those that "
+			"hold nodes, so that a checkpoint "
 			"doesn't give back a lost life. Where they belong to the saved game, add a Save with the same slot, and a "
 			"Load before Load The Scene. They also outlast the way back to the title, so let an autoload's machine "
 			"Save into a slot of its own when the program starts, and Load that one for a new game. A title begins "
@@ -33,7 +34,8 @@ void SCSaveGameAction::_bind_methods() {
 			"background colour. Volumes, the language and the window stay as the player has them. What your scripts "
 			"keep in variables of their own isn't saved, but machines' variables and metadata (set_meta) are. The "
 			"machine that has saved the scene goes on right after that, also in an autoload. If it has led to the "
-			"title or quit, it is back where the player had led it. Let the Continue button tell all other autoloads. "
+			"title or quit, it is back where the player had led it: so let the last page of a story wait for a key or "
+			"a button. Let the Continue button tell all other autoloads. "
 			"A checkpoint that is touched in a jump over a pit would save the fall, so ask first whether the player "
 			"is On Floor (Touching, in a Check on Every Frame). While the player has no health left (Hurt Box), Save "
 			"The Scene fails, and the older save stays. What a scene shows of global variables comes back as it was "

@@ -91,6 +91,10 @@ struct MoveTo final : SCGradualAction {
 		} else {
 			set_node_position(node, carried_by(Object::cast_to<CanvasItem>(node), memory).xform(to_vector2(place)));
 		}
+		// Put Down leaves it there. What is moved by an amount is still in the hand.
+		if (node->has_meta(SC_NAME("tallowmere_carried")) && !memory.has(SC_NAME("around"))) {
+			node->set_meta(SC_NAME("tallowmere_laid_at"), node_position(node));
+		}
 	}
 };
 
