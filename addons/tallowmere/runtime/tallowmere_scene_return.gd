@@ -138,12 +138,29 @@ static func bring_back(machine: Node) -> void:
 func _make(scene: Node, record: Dictionary) -> void:
 	_scene = scene
 	_record = record.duplicate(true)
+	if Visit.now.begins_again and not _is_loaded:
+		_call_off_hunters()
 	_find_others()
 	_origins = Origins.new(scene, _is_loaded)
 	is_under_way = true
 	_go()
 	is_under_way = false
 	_origins.forget()
+
+
+# Whoever was after the player as he left would have him at once, however often he tries again.
+func _call_off_hunters() -> void:
+	for path: String in _record.nodes:
+		var machine := _scene.get_node_or_null(path) as SCMachine
+		if not machine or not SceneMachines.hunts(machine, _about(path)):
+			continue
+		SceneMachines.begin_anew(_about(path))
+		var body := path.get_base_dir()
+		for place in [&"position", &"rotation", &"transform"]:
+			_about(body).get("properties", {}).erase(place)
+		for below: String in _record.nodes:
+			if below.begins_with(body + "/"):
+				_about(below).erase("memories")
 
 
 func _go() -> void:
