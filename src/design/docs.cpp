@@ -126,7 +126,8 @@ static constexpr SCDoc core_docs[] = {
 				"along counts before Starting Values. Everybody begins the next scene in their first state, and what "
 				"they hold with Carry stays behind, so put it down before, or note it in a variable. What they have "
 				"taken by Reparent stays behind, too, and is theirs again as they come back: where a variable takes it "
-				"along, remove the thing itself. Whoever has no "
+				"along, remove the thing itself. Their variables forget nodes on the way: make those global that hold "
+				"nodes, also in a list. Whoever has no "
 				"health left has it back there as it starts, companions too. Tick this as well for what shows the "
 				"player's things, such as a bar with what is in the bag."},
 		{"SCMachineTemplate", "description", "What this machine does."},

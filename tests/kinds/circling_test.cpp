@@ -95,6 +95,17 @@ TEST_F(CirclingTest, ClosesInBacksOffAndSettles) {
 	}
 }
 
+// Else a knife thrower in a corner would never strike again.
+TEST_F(CirclingTest, WhoeverHasHisBackToAWallHasSettled) {
+	Node *sheep = sheep_of(from_above), *wolf = solid<CharacterBody2D>("Wolf", Vector2(32, 0), circle(8));
+	solid<StaticBody2D>("Wall", Vector2(62, 0), rectangle(20, 400));
+	play(Array::make(suited(from_above, "SCKeepDistanceAction", {{"target_variable", "sheep"}, {"spread", 0}})),
+			{{"sheep", sheep}}, wolf);
+	live(1);
+	EXPECT_LT(apart(from_above, wolf, sheep), 2);
+	EXPECT_EQ(heard().size(), 1u);
+}
+
 TEST_F(CirclingTest, FollowsWhoIsSlowerWithoutStopping) {
 	for (const World &world : {from_above, in_space}) {
 		SCOPED_TRACE(world.name);

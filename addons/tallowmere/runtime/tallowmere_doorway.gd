@@ -267,10 +267,11 @@ static func let_stand_in_it(scene: Node, is_loaded := false, comes_back := false
 		player.set_meta(ARRIVING, how)
 		player.set_meta(ARRIVED_AS, {"how": how, "visible": player.visible, "process_mode": player.process_mode,
 				"running": player.find_children("*", "SCMachine", true, false).filter(_runs)})
-	var left := _bodies_in(scene).filter(func(body): return not body.has_meta(ARRIVING)) if comes_back else []
-	for body in left:
-		body.set_meta(ARRIVING, Arrival.BY_DOOR)
-	once_noticed(scene.get_tree(), players if is_loaded else [], func(): _forget_arrival.call_deferred(players + left))
+	for body in _bodies_in(scene) if comes_back else []:
+		if not body.has_meta(ARRIVING):
+			body.set_meta(ARRIVING, Arrival.BY_DOOR)
+	var here := [scene]
+	once_noticed(scene.get_tree(), players if is_loaded else [], func(): _forget_arrival.call_deferred(here))
 
 
 static func _bodies_in(scene: Node) -> Array:
@@ -297,9 +298,11 @@ static func _let_run(machine: SCMachine) -> void:
 		machine.start()
 
 
-static func _forget_arrival(players: Array) -> void:
-	for player in players.filter(is_instance_valid):
-		player.remove_meta(ARRIVING)
+# Also of a player who sits on his horse by now.
+static func _forget_arrival(scenes: Array) -> void:
+	for scene in scenes.filter(is_instance_valid):
+		for node in scene.find_children("*", "", true, false):
+			node.remove_meta(ARRIVING)
 
 
 # Calls `then` when areas know who is in them. The engine tells them within three physics frames, of which a pause has none.

@@ -109,14 +109,15 @@ func _note_scene() -> Dictionary:
 			"outside": Outside.noted(_scene, _changed_by_others(nodes))}
 
 
-# The global variables that belong to the scene, as they hold nodes of it: such as the free seats of an inn, also when none is left.
+# The global variables that belong to the scene, as they hold nodes of it: such as the free seats of an inn, also when none is left,
+# and what was found there and is gone.
 func _shared() -> Dictionary:
 	var all: Dictionary = SCMachine._core_global_values()
 	var shared := {}
 	for name in all:
 		var held: Array = all[name] if all[name] is Array else [all[name]]
 		if (SCMachineBase.native_helper(&"has_picked_here", [name])
-				or held.any(func(each): return is_instance_valid(each) and _everybody.path_of.has(each))):
+				or held.any(func(each): return typeof(each) == TYPE_OBJECT and (not is_instance_valid(each) or _everybody.path_of.has(each)))):
 			shared[name] = all[name]
 	return NotedValues.all_noted(shared, _everybody.path_of)
 

@@ -254,9 +254,16 @@ func _make_all_as_it_was() -> void:
 	_give_focus_back()
 
 
+# What was gone then is no empty place in a list.
 func _share_nodes_again() -> void:
+	var gone := Node.new()
+	gone.free()
 	var shared := NotedValues.all_found(_record.shared, _everybody() if _record.shared else {})
 	for name in shared:
+		var list: Array = shared[name] if shared[name] is Array else []
+		for i in list.size():
+			if list[i] == null:
+				list[i] = gone
 		SCMachine.set_global_value(name, shared[name])
 
 

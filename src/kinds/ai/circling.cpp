@@ -35,8 +35,8 @@ void SCKeepDistanceAction::_bind_methods() {
 	setting<&K::speed>(distance(), "How fast it moves either way.");
 	setting<&K::speed_variable>("Read the speed from this variable instead.");
 	setting<&K::settled_event>(
-			"Event sent the first time it settles into the gap, often the cue to shoot. Also when a cliff keeps it "
-			"from getting there.");
+			"Event sent the first time it settles into the gap, often the cue to shoot. Also when a cliff or "
+			"a wall keeps it from getting there.");
 	steering_settings<K>("Turn it to face what it is keeping away from, even while walking backwards.", FALLS);
 	ClassDB::bind_method(D_METHOD("_warn_not_character", "m", "index", "body"), &K::_warn_not_character);
 	ClassDB::bind_method(D_METHOD("_warn_dealing", "m", "index", "body"), &K::_warn_dealing);

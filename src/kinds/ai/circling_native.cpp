@@ -114,6 +114,13 @@ struct Standoff {
 	}
 };
 
+/// By its last step.
+template <typename Body>
+bool is_held_by_wall(const Body *body, double speed) {
+	constexpr double SHARE = 0.1;
+	return body->is_on_wall() && body->get_real_velocity().length() < SHARE * speed;
+}
+
 struct KeepDistance final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		machine->memory<Standoff>(index) = {false, UtilityFunctions::randf() * (double)SC_SETTING(action, spread)};
@@ -137,8 +144,10 @@ struct KeepDistance final : SCNativeAction {
 					const double steps = off / std::max(std::abs(stride.speed) * delta, 1e-9);
 					is_a_step_off = std::abs(steps) < 1;
 					speed = stride.speed * std::clamp(steps, -1.0, 1.0);
-					// Who stands at a cliff has settled there.
-					speed = drive_along(body, way_to(body, place, stride.falls), speed, stride, speed > 0) ? speed : 0;
+					// Who stands at a cliff, or with his back to a wall, has settled there.
+					const bool is_cornered = speed < 0 && is_held_by_wall(body, -speed);
+					const bool drives = drive_along(body, way_to(body, place, stride.falls), speed, stride, speed > 0);
+					speed = drives && !is_cornered ? speed : 0;
 				});
 		if (target.get_type() == Variant::NIL) {
 			return;

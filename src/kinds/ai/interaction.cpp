@@ -11,7 +11,8 @@ void SCInteractionAction::_bind_methods() {
 			 "thing does the rest in its own states, as a chest opens on USED. One action on the player takes the "
 			 "place of an area, a hint and a key on every chest. Only something whose machine would do something with "
 			 "USED just now is offered, so a chest already opened stops asking to be opened. Nothing hidden is: hide a "
-			 "gate's picture, and not the gate, if it is to be shut again. What the prompt says after the key comes "
+			 "gate's picture, and not the gate, if it is to be shut again. Nor is what the player holds: light a "
+			 "lantern in the hand with Event On Input. What the prompt says after the key comes "
 			 "from the thing's own machine when it has a text variable called prompt, such as \"to open\". Otherwise "
 			 "it comes from Prompt here. It reaches through walls, so keep Reach short in a house.");
 	setting<&K::usable_group>("The group of what can be used, such as the chests, levers and doors." SC_JOIN_GROUP);

@@ -46,6 +46,23 @@ auto carried_by(const N *node, const Dictionary &memory) {
 
 // ---- Move To ----
 
+/// Whether that lays a carried thing somewhere, where Put Down leaves it. At a mark of who carries it, it is still in his hands.
+bool is_laid_at(const Node *thing, const Vector3 &place) {
+	const Dictionary record = thing->get_meta(SC_NAME("tallowmere_carried"), Dictionary());
+	const Dictionary holders = record.get("holders", Dictionary());
+	for (const Variant &id : holders.keys()) {
+		const Node *bearer = node_of((int64_t)id);
+		const Array parts = bearer ? (Array)bearer->find_children("*", "", true, false) : Array();
+		for (const Variant &part : parts) {
+			const Node *mark = live_node(part);
+			if (mark != thing && has_place(mark) && to_vector3(node_position(mark)).is_equal_approx(place)) {
+				return false;
+			}
+		}
+	}
+	return !record.is_empty();
+}
+
 struct MoveTo final : SCGradualAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		Node *node = placed_node(machine, action);
@@ -68,6 +85,7 @@ struct MoveTo final : SCGradualAction {
 					[amount](const Variant &place) -> Variant { return (Vector3)place + amount; });
 			note_what_is_around(node, memory);
 		}
+		memory[SC_NAME("lays")] = !SC_SETTING(action, relative) && is_laid_at(node, goal);
 		// Or a hero who was set back would slide on by what has hit him before.
 		node->remove_meta(SC_NAME("tallowmere_push"));
 		const bool jumps = duration_of(action) == 0;
@@ -91,8 +109,7 @@ struct MoveTo final : SCGradualAction {
 		} else {
 			set_node_position(node, carried_by(Object::cast_to<CanvasItem>(node), memory).xform(to_vector2(place)));
 		}
-		// Put Down leaves it there. What is moved by an amount is still in the hand.
-		if (node->has_meta(SC_NAME("tallowmere_carried")) && !memory.has(SC_NAME("around"))) {
+		if (memory[SC_NAME("lays")]) {
 			node->set_meta(SC_NAME("tallowmere_laid_at"), node_position(node));
 		}
 	}
