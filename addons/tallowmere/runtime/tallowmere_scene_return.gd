@@ -150,17 +150,18 @@ func _make(scene: Node, record: Dictionary) -> void:
 
 # Whoever was after the player as he left would have him at once, however often he tries again.
 func _call_off_hunters() -> void:
+	var bodies := {}
 	for path: String in _record.nodes:
 		var machine := _scene.get_node_or_null(path) as SCMachine
-		if not machine or not SceneMachines.hunts(machine, _about(path)):
-			continue
-		SceneMachines.begin_anew(_about(path))
-		var body := path.get_base_dir()
-		for place in [&"position", &"rotation", &"transform"]:
-			_about(body).get("properties", {}).erase(place)
-		for below: String in _record.nodes:
-			if below.begins_with(body + "/"):
-				_about(below).erase("memories")
+		if machine and SceneMachines.hunts(machine, _about(path)):
+			SceneMachines.begin_anew(_about(path))
+			bodies[path.get_base_dir()] = true
+	for path: String in _record.nodes:
+		if bodies.has(path):
+			for place in [&"position", &"rotation", &"transform"]:
+				_about(path).get("properties", {}).erase(place)
+		elif bodies.has(path.get_base_dir()):
+			_about(path).erase("memories")
 
 
 func _go() -> void:

@@ -408,7 +408,7 @@ void bring_before(const Node *bearer, Node *thing) {
 	}
 }
 
-/// Whether Move To has just laid it somewhere, such as onto an altar.
+/// Whether Move To has laid it there, such as onto an altar.
 bool is_laid_down(const Node *thing) {
 	const StringName &mark = SC_NAME("tallowmere_laid_at");
 	return thing->has_meta(mark) && to_vector3(thing->get_meta(mark)).is_equal_approx(to_vector3(node_position(thing)));

@@ -85,7 +85,9 @@ struct MoveTo final : SCGradualAction {
 					[amount](const Variant &place) -> Variant { return (Vector3)place + amount; });
 			note_what_is_around(node, memory);
 		}
-		memory[SC_NAME("lays")] = !SC_SETTING(action, relative) && is_laid_at(node, goal);
+		if (!SC_SETTING(action, relative) && is_laid_at(node, goal)) {
+			node->set_meta(SC_NAME("tallowmere_laid_at"), goal);
+		}
 		// Or a hero who was set back would slide on by what has hit him before.
 		node->remove_meta(SC_NAME("tallowmere_push"));
 		const bool jumps = duration_of(action) == 0;
@@ -108,9 +110,6 @@ struct MoveTo final : SCGradualAction {
 			set_node_position(node, carried_by(solid, memory).xform(to_vector3(place)));
 		} else {
 			set_node_position(node, carried_by(Object::cast_to<CanvasItem>(node), memory).xform(to_vector2(place)));
-		}
-		if (memory[SC_NAME("lays")]) {
-			node->set_meta(SC_NAME("tallowmere_laid_at"), node_position(node));
 		}
 	}
 };
