@@ -279,13 +279,6 @@ static func hunts(machine: Node, about: Dictionary) -> bool:
 		return state.actions.any(func(action): return action is SCChaseAction or action is SCLookForTargetAction))
 
 
-# With what it knows.
-static func begin_anew(about: Dictionary) -> void:
-	for part in DOING:
-		about.erase(part)
-	about.merge({"is_to_begin": true, "knows_values": true}, true)
-
-
 static func knows_states(machine: Node, about: Dictionary) -> bool:
 	return not _states_in(machine, about).is_empty()
 

@@ -138,8 +138,6 @@ static func bring_back(machine: Node) -> void:
 func _make(scene: Node, record: Dictionary) -> void:
 	_scene = scene
 	_record = record.duplicate(true)
-	if Visit.now.begins_again and not _is_loaded:
-		_call_off_hunters()
 	_find_others()
 	_origins = Origins.new(scene, _is_loaded)
 	is_under_way = true
@@ -148,29 +146,15 @@ func _make(scene: Node, record: Dictionary) -> void:
 	_origins.forget()
 
 
-# Whoever was after the player as he left would have him at once, however often he tries again.
-func _call_off_hunters() -> void:
-	var bodies := {}
-	for path: String in _record.nodes:
-		var machine := _scene.get_node_or_null(path) as SCMachine
-		if machine and SceneMachines.hunts(machine, _about(path)):
-			SceneMachines.begin_anew(_about(path))
-			bodies[path.get_base_dir()] = true
-	for path: String in _record.nodes:
-		if bodies.has(path):
-			for place in [&"position", &"rotation", &"transform"]:
-				_about(path).get("properties", {}).erase(place)
-		elif bodies.has(path.get_base_dir()):
-			_about(path).erase("memories")
-
-
 func _go() -> void:
 	Outside.expect(_record.outside, false)
 	_find_nodes()
 	var touches := SceneTouches.put_off(_nodes.values())
 	_have_all_there()
 	_leave_states()
+	var homes := _homes_of_hunters() if Visit.now.begins_again and not _is_loaded else {}
 	_make_all_as_it_was()
+	_let_player_get_away(homes)
 	_share_nodes_again()
 	var machines := _let_go_on()
 	_put_back_what_states_change()
@@ -253,6 +237,26 @@ func _make_all_as_it_was() -> void:
 	_catch_up_with_frame()
 	Doorway.arrive(_scene, _spot)
 	_give_focus_back()
+
+
+# Where the scene has those who chase somebody, or look out for him.
+func _homes_of_hunters() -> Dictionary:
+	var homes := {}
+	for path in _record.nodes:
+		var machine := _node_at(path) as SCMachine
+		var body = machine.get_parent() if machine and SceneMachines.hunts(machine, _about(path)) else null
+		if body is Node2D or body is Node3D:
+			homes[body] = body.global_position
+	return homes
+
+
+# Whoever was at his heels as he left would have him at once, however often he tries again. So they come from where they began.
+func _let_player_get_away(homes: Dictionary) -> void:
+	for player in Doorway.deciding_players_in(_scene) if homes else []:
+		for body in homes:
+			if (is_instance_valid(body) and typeof(body.global_position) == typeof(player.global_position)
+					and body.global_position.distance_to(player.global_position) < homes[body].distance_to(player.global_position) / 2.0):
+				body.global_position = homes[body]
 
 
 # What was gone then is no empty place in a list.
