@@ -151,7 +151,8 @@ static func _unknown_in(record: Dictionary) -> Array:
 
 static func _is_record(record: Variant) -> bool:
 	return (_fits_whole(record, SCENE) and _fits(record.outside, OUTSIDE)
-			and (record.gone + record.put_away + record.shared.keys()).all(_is_name) and _are_nodes(record.nodes) and _are_nodes(record.others) and record.open_menus.all(_is_name)
+			and (record.gone + record.put_away + record.open_menus + record.shared.keys()).all(_is_name)
+			and _are_nodes(record.nodes) and _are_nodes(record.others)
 			and record.loot.all(_is_loot) and (not record.way_out or _is_way_out(record.way_out))
 			and record.travellers.all(func(about): return _fits_whole(about, TRAVELLER))
 			and record.left_behind.all(_is_record) and (not record.beginning or _is_beginning(record.beginning)))

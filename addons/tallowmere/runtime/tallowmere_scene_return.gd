@@ -239,13 +239,13 @@ func _make_all_as_it_was() -> void:
 	_give_focus_back()
 
 
-# Where the scene has those who chase somebody, or look out for him.
+# Where the scene has those who chase somebody, or look out for him. Whom the game has made has no place there.
 func _homes_of_hunters() -> Dictionary:
 	var homes := {}
-	for path in _record.nodes:
+	for path: String in _record.nodes:
 		var machine := _node_at(path) as SCMachine
 		var body = machine.get_parent() if machine and SceneMachines.hunts(machine, _about(path)) else null
-		if body is Node2D or body is Node3D:
+		if (body is Node2D or body is Node3D) and not _about(path.get_base_dir()).has("made"):
 			homes[body] = body.global_position
 	return homes
 
