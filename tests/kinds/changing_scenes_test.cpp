@@ -1008,33 +1008,6 @@ TEST_F(ChangingScenesTest, EachLevelHasItsOwnNodesInGlobalVariables) {
 	}
 }
 
-// Else he would have the player at once, however often he tries again.
-TEST_F(ChangingScenesTest, AHunterIsBackAtHisPlaceWhenTheRoomBeginsAgain) {
-	Node *den = put("Den");
-	Node *hero = solid(memnew(CharacterBody2D), "Hero", den);
-	hero->set("position", Vector2(300, 0));
-	hero->add_child(machine_for(hero_design));
-	const Ref<Resource> chase = make(
-			"SCChaseAction", {{"target_variable", "prey"}, {"stop_within", 50.0}, {"speed", 200.0}, {"falls", false}});
-	solid(memnew(CharacterBody2D), "Wolf", den)
-			->add_child(machine_for(
-					design(Array::make(state("Asleep", Array(), Array::make(transition("noise", "Hunting"))),
-								   state("Hunting", Array::make(chase))),
-							Array::make(variable("prey", Variant(), {{"starting_node", NodePath("../../Hero")}})))));
-	file("res://den.tscn", den);
-	change("res://den.tscn");
-	send("Wolf", "noise");
-	run(1);
-	EXPECT_GT(place_of("Wolf").x, 50);
-	change(CAVE);
-	change("res://den.tscn");
-	EXPECT_GT(place_of("Wolf").x, 50);
-	EXPECT_EQ(state_of("Wolf"), "Hunting");
-	restart();
-	EXPECT_LT(place_of("Wolf").x, 50);
-	EXPECT_EQ(state_of("Wolf"), "Hunting");
-}
-
 TEST_F(ChangingScenesTest, AnInnKnowsWhichSeatsWereFree) {
 	Node *inn = put("Inn");
 	for (const char *seat : {"Bench", "Stool"}) {

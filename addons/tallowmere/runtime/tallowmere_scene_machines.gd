@@ -274,11 +274,6 @@ static func _doing_in(about: Dictionary, nodes: Dictionary) -> Dictionary:
 	return about.merged({"asked_by": NotedValues.all_found(about.get("asked_by", {}), nodes)}, true)
 
 
-static func hunts(machine: Node, about: Dictionary) -> bool:
-	return _states_in(machine, about).any(func(state):
-		return state.actions.any(func(action): return action is SCChaseAction or action is SCLookForTargetAction))
-
-
 static func knows_states(machine: Node, about: Dictionary) -> bool:
 	return not _states_in(machine, about).is_empty()
 

@@ -152,9 +152,7 @@ func _go() -> void:
 	var touches := SceneTouches.put_off(_nodes.values())
 	_have_all_there()
 	_leave_states()
-	var homes := _homes_of_hunters() if Visit.now.begins_again and not _is_loaded else {}
 	_make_all_as_it_was()
-	_let_player_get_away(homes)
 	_share_nodes_again()
 	var machines := _let_go_on()
 	_put_back_what_states_change()
@@ -237,26 +235,6 @@ func _make_all_as_it_was() -> void:
 	_catch_up_with_frame()
 	Doorway.arrive(_scene, _spot)
 	_give_focus_back()
-
-
-# Where the scene has those who chase somebody, or look out for him. Whom the game has made has no place there.
-func _homes_of_hunters() -> Dictionary:
-	var homes := {}
-	for path: String in _record.nodes:
-		var machine := _node_at(path) as SCMachine
-		var body = machine.get_parent() if machine and SceneMachines.hunts(machine, _about(path)) else null
-		if (body is Node2D or body is Node3D) and not _about(path.get_base_dir()).has("made"):
-			homes[body] = body.global_position
-	return homes
-
-
-# Whoever was at his heels as he left would have him at once, however often he tries again. So they come from where they began.
-func _let_player_get_away(homes: Dictionary) -> void:
-	for player in Doorway.deciding_players_in(_scene) if homes else []:
-		for body in homes:
-			if (is_instance_valid(body) and typeof(body.global_position) == typeof(player.global_position)
-					and body.global_position.distance_to(player.global_position) < homes[body].distance_to(player.global_position) / 2.0):
-				body.global_position = homes[body]
 
 
 # What was gone then is no empty place in a list.
