@@ -7,15 +7,15 @@ void SCCarryAction::_bind_methods() {
 			 "torch. What is carried moves with whatever carries it, as if held, and stops bumping into things while "
 			 "it is held. Works in 2D and in 3D. Put a Marker3D or Marker2D where the hand is and set Carried By to "
 			 "it, or leave Carried By empty to carry it at Self. What is held over the head lands there when it is put "
-			 "down. To put it down in front, pick it up with a marker there first. Flip Sprite does not take a hand to "
-			 "the other side. As the character turns, pick the thing up again with a marker there. A door does not "
-			 "feel a key that is held. Let a Check on Every Frame ask whether one is near, with a Distance condition. "
-			 "Whoever picks up what he touches has it back at once after Put Down or Throw. Let a Wait follow in the "
-			 "same state. What was a child of a cart is that again after Put Down, wherever it lies, and leaves with "
-			 "the cart. Let Reparent follow, with Wait For Previous ticked. Nobody is hurt while they are carried: "
-			 "give a horse a Hurt Box of its own that is on while it is ridden (Enable Node), and make health global. "
-			 "For what is held, a path that only leads "
-			 "up, such as ../.., begins at the hand.");
+			 "down. To put it down in front, pick it up with a marker there first. To lay it on a table or an altar, "
+			 "let Move To, without Relative, bring it there before Put Down. Flip Sprite does not take a hand to the "
+			 "other side. As the character turns, pick the thing up again with a marker there. A door does not feel a "
+			 "key that is held. Let a Check on Every Frame ask whether one is near, with a Distance condition. Whoever "
+			 "picks up what he touches has it back at once after Put Down or Throw. Let a Wait follow in the same "
+			 "state. What was a child of a cart is that again after Put Down, wherever it lies, and leaves with the "
+			 "cart. Let Reparent follow, with Wait For Previous ticked. Nobody is hurt while they are carried: give a "
+			 "horse a Hurt Box of its own that is on while it is ridden (Enable Node), and make health global. For "
+			 "what is held, a path that only leads up, such as ../.., begins at the hand.");
 	setting<&K::change>(
 			choices<K::Change>({{"PICK_UP", "Pick Up"}, {"PUT_DOWN", "Put Down"}, {"THROW", "Throw"}}), "What to do.");
 	setting<&K::node_path>(
