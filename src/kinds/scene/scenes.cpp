@@ -38,8 +38,9 @@ void SCChangeSceneAction::_bind_methods() {
 			"Where to go. Reload Current Scene begins a room that a player with Carries Over has come back to as they "
 			"found it then, with a stuck crate where it was, a Timer with what was left, and a guard at their heels. "
 			"So send an event on which each crate moves back to its place. To get away from the guard, go to Another "
-			"Scene, this same one, and Arrive At a spot far from its doors. The player has again what they came with: "
-			"make lives and a clock global, and put them under Keep As They Are.");
+			"Scene, this same one, and Arrive At a spot far from its doors. Hide what says that they were caught "
+			"before that, as the room stays as it was. The player has again what they came with: make lives and a "
+			"clock global, and put them under Keep As They Are.");
 	setting<&K::scene>(resource("PackedScene"),
 			"The scene itself, set the way Godot's Inspector sets it. Leave it empty and pick the scene in Scene Path "
 			"below, which keeps its path. Two scenes held this way that go to each other, such as a title screen and "
