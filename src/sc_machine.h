@@ -272,7 +272,6 @@ private:
 	Variant first_health(const SCMachineVariable *p_variable);
 	bool is_health_of_player(const StringName &p_variable);
 	void start_attributes(const Dictionary &p_own, const Dictionary &p_brought, const Names &p_begun);
-	static void note_lists_left_over();
 	bool settle_global(const SCMachineVariable *p_variable, Variant &r_value);
 	void catch_up_with_globals();
 	void take_own_values(const Dictionary &p_own);

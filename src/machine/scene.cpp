@@ -65,7 +65,7 @@ static bool is_list_of_gone(const Variant &p_value) {
 }
 
 /// Lists of nodes of the last scene begin anew in the next one. Who has died in this one still counts.
-void SCMachine::note_lists_left_over() {
+static void note_lists_left_over() {
 	SCMachineShared &shared = SCMachineShared::get();
 	shared.left_over.clear();
 	for (const Variant &name : shared.global_values.keys()) {

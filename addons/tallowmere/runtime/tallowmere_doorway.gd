@@ -270,6 +270,7 @@ static func let_stand_in_it(scene: Node, is_loaded := false, comes_back := false
 	for body in _bodies_in(scene) if comes_back else []:
 		if not body.has_meta(ARRIVING):
 			body.set_meta(ARRIVING, Arrival.BY_DOOR)
+	# The engine complains when a function holds a scene itself that is gone by then.
 	var here := [scene]
 	once_noticed(scene.get_tree(), players if is_loaded else [], func(): _forget_arrival.call_deferred(here))
 
