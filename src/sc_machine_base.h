@@ -777,6 +777,7 @@ private:
 	/// p_active: the run that the target has already; null when there is no such state.
 	void tell_passed_over(const SCRun *p_run, size_t p_place, const SCRun *p_active) const;
 	bool take_transition(SCRun *p_run, const StringName &p_event, const Variant &p_data);
+	void take_kept_events(SCRun *p_run);
 	void follow_transition(SCRun *p_run, SCMachineState *p_target, const SCWayHere &p_way_here);
 	void check_run_finished(SCRun *p_run);
 	void check_runs_finished(const std::vector<SCRun *> &p_runs);

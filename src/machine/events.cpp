@@ -300,6 +300,27 @@ bool SCMachineBase::Event::deliver_innermost_first(SCRun *p_run) const {
 	return true;
 }
 
+/// What other runs that were entered with it have sent before its turn: the first leads on from there, and each further one from
+/// whatever stands in its place by then.
+void SCMachineBase::take_kept_events(SCRun *p_run) {
+	const SCRun *around = p_run->get_parent();
+	const uint32_t slot = p_run->get_parent_slot();
+	const auto stands_there = [&]() -> SCRun * {
+		SCRun *run = around ? nullptr : runs.root();
+		if (around && around->is_alive() && slot < around->get_children().size()) {
+			run = around->get_children()[slot];
+		}
+		return run && run->is_alive() ? run : nullptr;
+	};
+	for (const SCRun::KeptEvent &event : std::exchange(p_run->kept_events, {})) {
+		if (p_run->is_alive()) {
+			take_transition(p_run, event.name, event.data);
+		} else if (SCRun *next = stands_there(); next && event.name != SC_NAME("FINISHED")) {
+			Event(this, event.name, event.data).deliver_innermost_first(next);
+		}
+	}
+}
+
 bool SCMachineBase::Event::offer_to_forwarders() const {
 	const std::vector<Callable> heard_by = machine.forwarders;
 	bool taken = false;

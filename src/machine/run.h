@@ -314,8 +314,11 @@ public:
 	/// Other runs that are entered with it have their turn first.
 	bool awaits_turn = false;
 	/// What leads on from here and came before its turn.
-	StringName kept_event;
-	Variant kept_data;
+	struct KeptEvent {
+		StringName name;
+		Variant data;
+	};
+	std::vector<KeptEvent> kept_events;
 
 	std::vector<Timer> timers;
 	std::vector<KeptTween> tweens;

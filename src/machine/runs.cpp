@@ -89,8 +89,7 @@ void SCRun::reset() {
 	finish_told = false;
 	is_timed = false;
 	awaits_turn = false;
-	kept_event = StringName();
-	kept_data = Variant();
+	kept_events.clear();
 	for (Action &action : actions) {
 		action.memory.clear();
 		if (action.remembers) {

@@ -319,10 +319,8 @@ void SCMachineBase::begin_runs(
 			run->awaits_turn = false;
 			enter_run_actions(run);
 		}
-		// What other runs that were entered with it have sent before its turn.
-		if (run->is_alive() && !run->kept_event.is_empty()) {
-			const StringName event = std::exchange(run->kept_event, StringName());
-			take_transition(run, event, std::exchange(run->kept_data, Variant()));
+		if (run->is_alive() && !run->kept_events.empty()) {
+			take_kept_events(run);
 		}
 	}
 	if (!death_missed_in.empty()) {
@@ -414,10 +412,7 @@ bool SCMachineBase::take_transition(SCRun *p_run, const StringName &p_event, con
 	}
 	const SCStateFacts::Transition *taken = &p_run->facts->transitions[(size_t)place];
 	if (p_run->awaits_turn) {
-		if (p_run->kept_event.is_empty()) {
-			p_run->kept_event = event;
-			p_run->kept_data = p_data;
-		}
+		p_run->kept_events.push_back({event, p_data});
 		return true;
 	}
 

@@ -98,7 +98,8 @@ static const Viewport *innermost_view(const Viewport *p_window) {
 /// A button, a slider, a list, a box for text.
 static bool is_worked_by_clicks(const Control *p_control) {
 	const Control::FocusMode focus = p_control->get_focus_mode();
-	return Object::cast_to<BaseButton>(p_control) || focus == Control::FOCUS_CLICK || focus == Control::FOCUS_ALL;
+	return Object::cast_to<BaseButton>(p_control) || Object::cast_to<ScrollBar>(p_control) ||
+			focus == Control::FOCUS_CLICK || focus == Control::FOCUS_ALL;
 }
 
 /// The one under the pointer, or one above it that gets the click from there.
@@ -268,6 +269,12 @@ bool is_click_free_for(const Node *p_node, uint64_t p_button) {
 }
 
 bool is_new_click_free_for(const Node *p_node) { return !click.is_new() || is_click_free_for(p_node, click.button); }
+
+bool is_new_click_sliding_part_of(const Node *p_node) {
+	const Node *part = click.is_new() ? node_of(click.button) : nullptr;
+	const Slider *slider = Object::cast_to<Slider>(part);
+	return part != p_node && ((slider && slider->is_editable()) || Object::cast_to<ScrollBar>(part));
+}
 
 SC_NATIVES(pointer_over_ui) {
 	register_native_helper("pointer_over_ui", &helper_of<&pointer_over_ui>);

@@ -71,7 +71,12 @@ void step_out_of_somebody(Node *p_character) {
 std::vector<uint64_t> on_their_way;
 
 void let_arrive() {
-	for (const uint64_t id : std::exchange(on_their_way, {})) {
+	const std::vector<uint64_t> arriving = std::exchange(on_their_way, {});
+	// All are there before anybody looks whom he stands in: two who begin a new round may each come from the other one's place.
+	for (const uint64_t id : arriving) {
+		put_in_physics(node_of(id));
+	}
+	for (const uint64_t id : arriving) {
 		Node *character = node_of(id);
 		if (character && character->is_inside_tree()) {
 			step_out_of_somebody(character);

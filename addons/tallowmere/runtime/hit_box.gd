@@ -61,6 +61,7 @@ var height := 0.0:
 		if on and is_inside_tree() and not _is_scene_put_back():
 			# Somebody may have appeared in this very frame.
 			_layers.clear()
+			_asked.clear()
 			_strike()
 
 # Who hears of its hits; null means the character's machine.
@@ -80,6 +81,9 @@ var _query: RefCounted
 # For each group, the layers of its members, as they were in this physics frame.
 static var _layers := {}
 static var _layers_at := 0
+# For each group, what asks the physics space, without all that was touched in this physics frame and can't be hurt: in a crowd
+# that stands on one hero, nobody looks at the others again.
+static var _asked := {}
 
 
 func _ready() -> void:
@@ -177,17 +181,35 @@ func _touched_by(striker: Node) -> Array:
 		return []
 	if not _query:
 		_query = _new_query(striker is Node3D)
-	_query.collision_mask = layers
+	var group := [hurts_group, striker is Node3D]
+	if not _asked.has(group):
+		_asked[group] = PhysicsShapeQueryParameters3D.new() if striker is Node3D else PhysicsShapeQueryParameters2D.new()
+		_asked[group].collide_with_areas = true
+	var query: RefCounted = _asked[group]
+	query.shape = _query.shape
+	query.collision_mask = layers
 	var space
 	if striker is Node3D:
-		_query.transform = striker.global_transform.translated_local(offset)
+		query.transform = striker.global_transform.translated_local(offset)
 		space = striker.get_world_3d().direct_space_state
 	else:
-		_query.transform = _place_2d(striker)
+		query.transform = _place_2d(striker)
 		space = striker.get_world_2d().direct_space_state
 	# Where a level is built of tiles, a large blow touches a great many of them, too.
 	const MOST_TOUCHED := 256
-	return space.intersect_shape(_query, MOST_TOUCHED).map(func(touch: Dictionary) -> Node: return touch.collider)
+	var touched := []
+	var others: Array[RID] = []
+	for touch: Dictionary in space.intersect_shape(query, MOST_TOUCHED):
+		var box := _hurt_box_at(touch.collider)
+		if box and _thing_to_hurt(touch.collider, box):
+			touched.append(touch.collider)
+		else:
+			others.append(touch.rid)
+	# Where they are spread out, the list would cost more than it saves.
+	const FEW := 8
+	if others.size() > FEW:
+		query.exclude = query.exclude + others
+	return touched
 
 
 # Somebody whose picture alone turns round strikes to the side that it looks to. An attack has aimed already, and what isn't
@@ -240,6 +262,7 @@ func _layers_to_hurt() -> int:
 	if _layers_at != Engine.get_physics_frames():
 		_layers_at = Engine.get_physics_frames()
 		_layers.clear()
+		_asked.clear()
 	var group := hurts_group if hurts_group else HurtBox.HURTABLE
 	if not _layers.has(group):
 		_layers[group] = _layers_of(group)

@@ -64,23 +64,37 @@ static func let_others_begin() -> void:
 
 # What was made anew does so to what is there of the last visit, or a pet would stand there twice.
 static func _let_give_way(made: Array) -> void:
-	var taken := made.duplicate()
+	# By the parent, and by what they were made of.
+	var all_new := {}
 	for node in made:
-		var before = _alike_beside(node, taken) if is_instance_valid(node) else null
-		if before:
-			taken.append(before)
-			_give_way(node, before)
+		var kind := SceneNodes.made_of(node) if _stays(node) else ""
+		if kind:
+			all_new.get_or_add([node.get_parent(), kind], []).append(node)
+	for beside in all_new:
+		var new_ones: Array = all_new[beside]
+		if not is_instance_valid(beside[0]):
+			continue
+		var left: Array = beside[0].get_children().filter(
+				func(other): return SceneNodes.made_of(other) == beside[1] and _stays(other) and not new_ones.has(other))
+		# Of three dens, the one that has lost its bat gets the new one.
+		var are_some_gone := left.size() < new_ones.size()
+		for other in left:
+			var alike := new_ones.filter(_is_alike.bind(other))
+			if are_some_gone and "position" in other:
+				alike.sort_custom(func(a, b): return a.position.distance_to(other.position) < b.position.distance_to(other.position))
+			if alike:
+				new_ones.erase(alike[0])
+				_give_way(alike[0], other)
 
 
-static func _alike_beside(node: Node, taken: Array) -> Node:
-	var kind := SceneNodes.made_of(node)
-	# The engine has changed the name, since the other one has that: a Gold into Gold2, and a Wolf into @Node2D@7.
-	var name := String(node.name)
-	for other in node.get_parent().get_children() if kind and node.get_parent() else []:
-		if (not taken.has(other) and SceneNodes.made_of(other) == kind and other.get(&"stream") == node.get(&"stream")
-				and (name.contains("@") or name.begins_with(other.name))):
-			return other
-	return null
+static func _stays(node: Variant) -> bool:
+	return is_instance_valid(node) and node.get_parent() and not node.is_queued_for_deletion()
+
+
+# The engine has changed the name, since the other one has that: a Gold into Gold2, and a Wolf into @Node2D@7.
+static func _is_alike(node: Variant, other: Node) -> bool:
+	return (is_instance_valid(node) and node.get(&"stream") == other.get(&"stream")
+			and (String(node.name).contains("@") or node.name.begins_with(other.name)))
 
 
 static func _give_way(node: Node, other: Node) -> void:

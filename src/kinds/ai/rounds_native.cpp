@@ -27,6 +27,8 @@ SCStride careful_stride_of(SCMachineBase *machine, Object *action, Node *body, d
 // ---- Wander ----
 
 struct Stroll : SCHeadway {
+	/// Whoever comes back to a scene finds everybody near the same home.
+	static constexpr bool OUTLASTS_SCENE = true;
 	/// Nil without a home.
 	Variant home;
 	/// Where it walks to; nil while it stands.
@@ -52,8 +54,9 @@ struct Wander final : SCNativeAction {
 		const NodePath home_path = SC_SETTING(action, home_path);
 		Node *home = home_path.is_empty() ? body : picked_node(machine, StringName(), home_path);
 		Stroll &stroll = machine->memory<Stroll>(index);
+		const Variant home_then = home_path.is_empty() ? stroll.home : Variant();
 		stroll = Stroll();
-		stroll.home = home ? node_position(home) : Variant();
+		stroll.home = home_then.get_type() == Variant::NIL && home ? node_position(home) : home_then;
 		stroll.stays_here = false;
 		if (!home) {
 			action->call(SC_NAME("_warn_no_home"), machine);

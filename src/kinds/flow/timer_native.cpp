@@ -2,7 +2,9 @@
 //
 // The timer keeps the exact time itself, since the variable may hold whole numbers. The variable shows the time and can
 // set it: once it holds something else than the timer wrote, the timer goes on from there.
+#include "common/by_object.h"
 #include "common/elapsed.h"
+#include "common/name_map.h"
 #include "common/own_memory.h"
 #include "kinds/action_shapes.h"
 #include "kinds/flow/timer.h"
@@ -21,6 +23,13 @@ struct Time : SCExactNumber {
 		field(SC_NAME("whole"), &Time::whole);
 	}
 };
+
+/// The exact time behind a machine's variable. A clock that shows whole seconds goes on there, however often its state is left and
+/// come to again.
+SCExactNumber &last_time(const SCMachineBase *machine, const StringName &variable) {
+	static auto &times = *new SCByObject<SCNameTable<SCExactNumber>>;
+	return times.of(machine->get_instance_id())[variable];
+}
 
 struct Countdown final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
@@ -83,7 +92,7 @@ private:
 		if (restarts || variable.is_empty() || !machine->has_value(variable)) {
 			return beginning;
 		}
-		const double left = as_number(machine->get_value(variable, Variant()));
+		const double left = last_time(machine, variable).behind(machine->get_value(variable, Variant()));
 		return count_up || left > 0 ? left : beginning;
 	}
 
@@ -100,9 +109,9 @@ private:
 			const bool count_up = SC_SETTING(action, count_up);
 			shown = whole_number(count_up ? std::floor(time + HAIR) : std::ceil(time - HAIR));
 		}
-		memory.exact = time;
-		memory.wrote = shown;
+		static_cast<SCExactNumber &>(memory) = {time, shown};
 		if (const StringName variable = SC_SETTING(action, variable_name); !variable.is_empty()) {
+			last_time(machine, variable) = memory;
 			machine->set_value(variable, shown);
 		}
 	}

@@ -172,8 +172,10 @@ private:
 		action->call(SC_NAME("_warn_drag"), machine, index, (int)which, node);
 	}
 
-	/// Not through a button that lies on it.
-	static bool is_pressed(Node *node) { return is_mouse_over(node) && is_new_click_free_for(node); }
+	/// Not through a button that lies on it, nor as a slider in it is moved.
+	static bool is_pressed(Node *node) {
+		return is_mouse_over(node) && is_new_click_free_for(node) && !is_new_click_sliding_part_of(node);
+	}
 
 	static void start_carrying(Dictionary memory, Node *node) {
 		memory[carried()] = (int64_t)node->get_instance_id();

@@ -156,7 +156,9 @@ private:
 		query->set_position(mouse_in_2d(view));
 		query->set_collision_mask((uint32_t)layers);
 		query->set_collide_with_areas(true);
-		const Array there = colliders_in(view->find_world_2d()->get_direct_space_state()->intersect_point(query));
+		// Null while the physics runs on a thread of its own.
+		PhysicsDirectSpaceState2D *space = view->find_world_2d()->get_direct_space_state();
+		const Array there = space ? colliders_in(space->intersect_point(query)) : Array();
 		return there.is_empty() ? Found() : Found{seen_first(there), query->get_position()};
 	}
 
@@ -166,7 +168,8 @@ private:
 		const Ref<PhysicsRayQueryParameters3D> query =
 				PhysicsRayQueryParameters3D::create(from, to, (uint32_t)layers, TypedArray<RID>());
 		query->set_collide_with_areas(true);
-		const Dictionary hit = camera->get_world_3d()->get_direct_space_state()->intersect_ray(query);
+		PhysicsDirectSpaceState3D *space = camera->get_world_3d()->get_direct_space_state();
+		const Dictionary hit = space ? space->intersect_ray(query) : Dictionary();
 		return hit.is_empty() ? Found() : Found{hit["collider"], hit["position"]};
 	}
 

@@ -34,6 +34,7 @@
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/vehicle_body3d.hpp>
 
 #include <algorithm>
 #include <functional>
@@ -224,6 +225,12 @@ void take_hold(Node *thing, const Variant &name, const Variant &home, bool mirro
 			changes.push_back(put_on(body, SC_NAME("freeze"), becomes(true), SHADES));
 			land_now(body, SC_NAME("freeze"));
 		}
+		// The engine leaves the wheels of a car behind that is drawn smoothly.
+		if (Object::cast_to<VehicleBody3D>(body)) {
+			changes.push_back(put_on(body, SC_NAME("physics_interpolation_mode"),
+					becomes(Node::PHYSICS_INTERPOLATION_MODE_OFF), SHADES));
+			land_now(body, SC_NAME("physics_interpolation_mode"));
+		}
 	}
 	record["changes"] = changes;
 	carried_things().push_back(thing->get_instance_id());
@@ -366,11 +373,12 @@ void set_free(Node *thing, const Dictionary &record, const Variant &flight) {
 template <typename D>
 void keep_before_walls(typename D::Node *thing, typename D::Body *bearer) {
 	std::conditional_t<std::is_same_v<D, SCFlat>, Rect2, AABB> box;
-	if (!bearer->is_inside_tree() || !box_of_shapes(bearer, box)) {
+	typename D::Space *space = space_around(bearer);
+	if (!space || !box_of_shapes(bearer, box)) {
 		return;
 	}
 	const auto wall_between = [&](const typename D::Vector &from, const typename D::Vector &to) -> Dictionary {
-		return space_around(bearer)->intersect_ray(
+		return space->intersect_ray(
 				D::RayQuery::create(from, to, bearer->get_collision_mask(), itself(bearer) + itself(thing)));
 	};
 	const typename D::Vector middle = box.get_center(), hand = thing->get_global_position();

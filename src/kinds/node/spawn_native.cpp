@@ -16,6 +16,7 @@
 #include "world/new_nodes.h"
 #include "world/parent_space.h"
 
+#include <godot_cpp/classes/canvas_layer.hpp>
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/node2d.hpp>
@@ -230,6 +231,16 @@ void end_warning(Node *warning, const NewNode &real) {
 	}
 }
 
+/// The layer around the node that stays where it is on the screen, as the level moves.
+const CanvasLayer *hud_around(const Node *node) {
+	const CanvasLayer *layer = nullptr;
+	while (node && !layer) {
+		layer = Object::cast_to<CanvasLayer>(node);
+		node = node->get_parent();
+	}
+	return layer && !layer->is_following_viewport() ? layer : nullptr;
+}
+
 struct Spawn final : SCEverySoOften {
 	void act(SCMachineBase *machine, Object *action, int index) override {
 		const auto warn = [&](int which) { action->call(SC_NAME("_warn_spawn"), machine, index, which); };
@@ -309,6 +320,13 @@ private:
 					warn(SCInstantiateAction::NO_PLACE);
 				}
 				r_new.stand_at(chosen, offset);
+				// A label in the HUD goes over the one that was picked, as on the screen.
+				const CanvasLayer *hud = hud_around(node_of(r_new.parent));
+				const Node2D *flat = Object::cast_to<Node2D>(chosen);
+				if (at == SCInstantiateAction::A_NODE && hud && flat && flat->is_inside_tree() && !hud_around(flat)) {
+					const Vector2 on_screen = flat->get_global_transform_with_canvas().get_origin();
+					r_new.deck = hud->get_final_transform().affine_inverse().xform(on_screen) + to_vector2(offset);
+				}
 				if (const Control *control = Object::cast_to<Control>(chosen); control && control->is_inside_tree()) {
 					const Vector2 middle = control->get_global_transform_with_canvas().xform(control->get_size() / 2);
 					r_new.deck = control->get_global_position() + to_vector2(offset);

@@ -74,11 +74,11 @@ void travel_along(CharacterBody3D *car, const Vector3 &way) { car->set_meta(trav
 Vector2 along_ground(const Vector2 &velocity) { return velocity; }
 Vector3 along_ground(const Vector3 &velocity) { return Vector3(velocity.x, 0, velocity.z); }
 
-/// Whether nobody else has changed its velocity since it was driven.
+/// Whether nobody else has changed its velocity since it was driven, or since it came.
 template <typename Body>
 bool moves_as_left(const Body *car) {
 	const auto velocity = along_ground(car->get_velocity());
-	return velocity.is_equal_approx((decltype(velocity))car->get_meta(velocity_key(), velocity));
+	return velocity.is_equal_approx((decltype(velocity))car->get_meta(velocity_key(), decltype(velocity)()));
 }
 
 /// How fast the car drives as the tick begins.
@@ -221,9 +221,13 @@ void stand_still(Body *car) {
 	car->set_meta(SCDriveAction::speed(), 0.0);
 }
 
-/// Where drivers left their cars.
-SCByObject<Variant> &places_left() {
-	static auto *const places = new SCByObject<Variant>;
+/// Where drivers left their cars, and when a machine had moved them last.
+struct LeftAt {
+	Variant place;
+	int64_t frame = 0;
+};
+SCByObject<LeftAt> &places_left() {
+	static auto *const places = new SCByObject<LeftAt>;
 	return *places;
 }
 
@@ -237,16 +241,17 @@ void park_unless_driven(Body *left) {
 			stand_still(car);
 		}
 	};
-	places_left().of(left->get_instance_id()) = node_position(left);
+	places_left().of(left->get_instance_id()) = {node_position(left), last_driven_frame(left)};
 	call_after(left, TAKES_OVER_WITHIN, when_called(left, "Drive: park", park));
 }
 
-/// One that was put elsewhere meanwhile, such as back onto the road, stands there. Its scene's record says itself how fast it
-/// is.
+/// One that was put elsewhere meanwhile, such as back onto the road, stands there, unlike one that went on by a Dash. Its
+/// scene's record says itself how fast it is.
 template <typename Body>
 void take_over(Body *car, bool is_from_record) {
-	const Variant *place = places_left().find(car->get_instance_id());
-	if (place && !is_from_record && *place != Variant(node_position(car)) && moves_as_left(car)) {
+	const LeftAt *left = places_left().find(car->get_instance_id());
+	if (left && !is_from_record && left->place != Variant(node_position(car)) &&
+			left->frame == last_driven_frame(car) && moves_as_left(car)) {
 		stand_still(car);
 	}
 	places_left().forget(car->get_instance_id());
@@ -300,22 +305,6 @@ double slide_of(const VehicleBody3D *car) {
 	return flat.length() > 0.5f && ahead != Vector3() ? std::max(1.0 - std::abs(flat.normalized().dot(ahead)), 0.0) : 0;
 }
 
-/// Where cars with an engine were in the last tick.
-SCByObject<Vector3> &last_places() {
-	static auto *const places = new SCByObject<Vector3>;
-	return *places;
-}
-
-/// Such as back onto the road: farther than it can have driven since the last tick. What it lost there is no crash.
-bool was_put_elsewhere(const VehicleBody3D *car, double driven) {
-	constexpr double JOLT = 0.5;
-	const Vector3 here = car->get_global_position();
-	const Vector3 *last = last_places().find(car->get_instance_id());
-	const Vector3 before = last ? *last : here;
-	last_places().of(car->get_instance_id()) = here;
-	return here.distance_to(before) > driven * 2 + JOLT;
-}
-
 Ride drive(SCMachineBase *, Object *action, VehicleBody3D *car, const Driver &driver) {
 	const Vector3 velocity = car->get_linear_velocity();
 	const double speed = -velocity.dot(car->get_global_basis().get_column(2));
@@ -327,7 +316,8 @@ Ride drive(SCMachineBase *, Object *action, VehicleBody3D *car, const Driver &dr
 	const double fast = Vector2(velocity.x, velocity.z).length();
 	const double before = car->get_meta(SCDriveAction::last_speed(), fast);
 	car->set_meta(SCDriveAction::last_speed(), fast);
-	const double lost = was_put_elsewhere(car, std::max(before, fast) * driver.delta) ? 0 : before - fast;
+	// What it lost as it was put elsewhere, such as back onto the road, is no crash.
+	const double lost = has_been_put_elsewhere(car) ? 0 : before - fast;
 	return {.speed = speed, .lost = lost, .slide = slide_of(car)};
 }
 
@@ -375,7 +365,6 @@ struct Drive final : SCNativeAction {
 		}
 		// Without a driver it rolls out.
 		if (VehicleBody3D *vehicle = Object::cast_to<VehicleBody3D>(body)) {
-			last_places().forget(vehicle->get_instance_id());
 			vehicle->set_engine_force(0);
 			grip_road(action, vehicle, 0);
 		}
