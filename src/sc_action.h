@@ -13,6 +13,7 @@
 #pragma once
 
 #include "common/nodes.h"
+#include "common/thresholds.h"
 #include "design/answers.h"
 #include "design/followed_variables.h"
 
@@ -152,7 +153,7 @@ public:
 	static Variant kind_of(const Object *object);
 	/// The global name of its script, else its class name.
 	static String kind_name(const Object *object);
-	static double pixels_per_metre() { return 32.0; }
+	static double pixels_per_metre() { return PIXELS_PER_METRE; }
 	static String no_place_words(const Node *p_node, const String &setting);
 	static bool is_list(const Variant &value);
 	static PackedStringArray names_held_in(const Object *p_object, const Array &settings);

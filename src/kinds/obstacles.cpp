@@ -16,18 +16,21 @@
 #include <cmath>
 #include <optional>
 
-// ---- Walls ----
-
 namespace {
+
+/// On a way round walls, whoever makes less than this share of his speed is held up. Here each step tells, since he is to go another
+/// way at once; src/README.md says who else asks whether somebody gets no further.
+constexpr double HELD_UP = 0.3;
+
+// ---- Walls ----
 
 /// A mesh of tiles reaches up to the walls, and who goes into one nearly straight doesn't slide along it: he stands. But not
 /// who hasn't been moved just now: a scene that comes back gives everybody their velocity first.
 template <typename Character>
 bool stands(const Character *body, const SCStride &stride) {
-	constexpr double SHARE = 0.3;
 	constexpr int64_t JUST_NOW = 4;
 	const int64_t frame = (int64_t)Engine::get_singleton()->get_physics_frames();
-	return frame - last_driven_frame(body) <= JUST_NOW && body->get_real_velocity().length() < SHARE * stride.speed;
+	return frame - last_driven_frame(body) <= JUST_NOW && body->get_real_velocity().length() < HELD_UP * stride.speed;
 }
 
 /// The normal of the wall that a character leans on; zero without one. At a corner he leans on two, and what counts is the one
@@ -125,7 +128,6 @@ Vector3 to_the_right(const Vector3 &way) { return way.cross(Vector3(0, 1, 0)); }
 /// nobody gets past. Where two push into each other, the engine throws them back in every other tick, so they don't stand.
 template <typename Character, typename V>
 const Character *somebody_ahead(Character *body, const V &way, bool is_last, const SCStride &stride) {
-	constexpr double HELD_UP = 0.3;
 	const V ahead = direction_of(way);
 	const Character *found = nullptr;
 	const bool is_seen_from_side = stride.falls && std::is_same_v<V, Vector2>;

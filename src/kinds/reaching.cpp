@@ -219,8 +219,8 @@ Variant place_to_get_down_to(Node *body, Node *other, double reach) {
 	return found;
 }
 
-/// Whether he has been held up for a moment, by somebody wide or by what stands between the two. Before that, he may hop over the side
-/// of a cart, or get round a doorpost, and a lift may be on its way down to him.
+/// Whether he has been held up for a moment, by somebody wide or by what stands between the two, so that he strikes from there. Before
+/// that, he may hop over the side of a cart, or get round a doorpost, and a lift may be on its way down to him.
 static bool is_held_up(Node *body, Node *other, bool leans, double reach, SCArrival &arrival) {
 	constexpr int STEPS_TO_HOP = 6;
 	constexpr float HARDLY = 0.2f, SLOWLY = 0.01f;

@@ -77,7 +77,8 @@ struct SCHeadway {
 		field(SC_NAME("anchor"), &SCHeadway::anchor);
 		field(SC_NAME("stuck_for"), &SCHeadway::stuck_for);
 	}
-	/// Somebody stands on the spot, or something is in the way: for a second, he has hardly moved. Ask in each tick.
+	/// Somebody stands on the spot, or something is in the way: for a second, he has hardly moved. Ask in each tick. It takes that long
+	/// since he then counts as arrived, and others may only be passing by.
 	bool is_stuck(const Node *body, double arrive_within, const SCStride &stride);
 };
 /// As steer_toward, but who is stuck has arrived, too.

@@ -1,6 +1,8 @@
 // How a creature goes in one tick, and what its way is made of: in 3D along the ground, seen from the side only to the left or right.
 #pragma once
 
+#include "common/thresholds.h"
+
 #include <godot_cpp/classes/canvas_item.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
@@ -37,8 +39,7 @@ V direction_of(const V &way) {
 	return way.is_finite() ? way.normalized() : V();
 }
 
-/// At 32 pixels to the metre.
-constexpr float half_a_metre(const Vector2 &) { return 16.0f; }
+constexpr float half_a_metre(const Vector2 &) { return PIXELS_PER_METRE / 2; }
 constexpr float half_a_metre(const Vector3 &) { return 0.5f; }
 /// To another side, on the ground.
 inline Vector2 turned(const Vector2 &way, double angle) { return way.rotated((float)angle); }

@@ -7,6 +7,7 @@
 #include "common/files.h"
 #include "common/names.h"
 #include "common/nodes.h"
+#include "common/thresholds.h"
 #include "design/lists.h"
 #include "design/state.h"
 #include "design/transition.h"
@@ -16,9 +17,8 @@
 
 #include <algorithm>
 
-/// As long as a player counts as one who has just arrived: FIRST_MOMENTS in tallowmere_doorway.gd, in seconds.
-static constexpr double LONGEST_CREAK = 2.5;
-/// Of one that takes now longer and now shorter, and that he can step out of meanwhile. Grass is like that.
+/// In seconds: the longest creak of a door that takes now longer and now shorter, and that he can step out of meanwhile. Grass is like
+/// that. Any other door may creak for all of his first moments.
 static constexpr double LONGEST_UNEVEN_CREAK = 0.9;
 
 /// Whether chance says if it sends the event, or what the state does next.
@@ -61,7 +61,7 @@ SCLeadsOn how_it_leads_on(const SCMachineState *p_state, const StringName &p_eve
 		const bool is_late = p_has_waited || (waits && action->get_wait_for_previous());
 		if (is_wait(action) && p_event == SC_NAME("FINISHED")) {
 			const double extra = action->get("random_extra");
-			const double creak = extra > 0 && can_be_left(p_state) ? LONGEST_UNEVEN_CREAK : LONGEST_CREAK;
+			const double creak = extra > 0 && can_be_left(p_state) ? LONGEST_UNEVEN_CREAK : FIRST_MOMENTS;
 			if (extra + (double)action->get("seconds") > creak) {
 				how = std::max(how, extra > 0 ? SCLeadsOn::BY_CHANCE : SCLeadsOn::AFTER_A_WHILE);
 			}

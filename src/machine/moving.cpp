@@ -9,6 +9,7 @@
 #include "common/by_object.h"
 #include "common/ids.h"
 #include "common/names.h"
+#include "common/thresholds.h"
 #include "common/twins.h"
 #include "common/values.h"
 #include "machine/hold.h"
@@ -249,11 +250,11 @@ SCByObject<Moved> moved_bodies;
 /// A flat body that falls is seen from the side, and looks left or right from now on. Once it was put somewhere else where it
 /// doesn't, as through the door of a cellar, it is seen from above again. Whoever climbs a ladder has walked there.
 void note_view(CharacterBody2D *p_body, const Moved &p_moved, bool p_falls) {
-	constexpr float A_STEP = 64;
 	if (p_falls) {
 		note_seen_from_the_side(p_body);
 		note_floor(p_body);
-	} else if (p_moved.place && p_moved.place->distance_to(p_body->get_global_position()) > A_STEP) {
+	} else if (p_moved.place &&
+			p_moved.place->distance_to(p_body->get_global_position()) > LONGER_THAN_A_STEP * PIXELS_PER_METRE) {
 		note_seen_from_the_side(p_body, false);
 		forget_floors();
 	}

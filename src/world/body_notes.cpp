@@ -7,6 +7,7 @@
 #include "common/ids.h"
 #include "common/names.h"
 #include "common/nodes.h"
+#include "common/thresholds.h"
 #include "common/twins.h"
 #include "sc_native_actions.h"
 #include "world/bodies.h"
@@ -178,7 +179,6 @@ constexpr float HARDLY = 1.0f;
 
 /// In pixels, as the player sees it. Zero for what has no such way: a 3D node that isn't seen from the side.
 Vector2 as_seen(const Node *p_node, const Variant &p_way) {
-	constexpr float PIXELS_PER_METRE = 32.0f;
 	if (p_way.get_type() == Variant::VECTOR2) {
 		return p_way;
 	}

@@ -4,6 +4,7 @@
 #include "common/helper_of.h"
 #include "common/names.h"
 #include "common/nodes.h"
+#include "common/thresholds.h"
 #include "sc_machine_base.h"
 #include "sc_native_actions.h"
 #include "world/frames_since.h"
@@ -29,10 +30,7 @@ std::vector<Inside> all_inside;
 
 uint64_t step_now() { return Engine::get_singleton()->get_physics_frames(); }
 /// For who gets another parent now.
-uint64_t step_when_told() {
-	constexpr uint64_t STEPS = 3;
-	return step_now() + STEPS;
-}
+uint64_t step_when_told() { return step_now() + STEPS_TO_TELL; }
 
 auto find_inside(uint64_t area, const Node *who) {
 	return std::find_if(all_inside.begin(), all_inside.end(),

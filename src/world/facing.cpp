@@ -27,16 +27,27 @@
 #include <utility>
 
 // ---- Marks ----
+//
+// A rotation alone doesn't tell where somebody looks: who is seen from the side is mirrored, and some have only their picture turned.
+// So what turns them leaves a mark, and whoever has none looks the way he went last (body_notes).
 
+/// True or false once something has turned the node itself, from the side or from above. It holds for what is below it, too.
 static const StringName &faces_left_key() { return SC_NAME("tallowmere_faces_left"); }
 
+/// The way that only the picture looks, by Flip Sprite. What turns the node itself comes first.
 static const StringName &picture_looks() { return SC_NAME("tallowmere_picture_looks"); }
 
+/// On what Look At turns by itself, as a gun: it looks there wherever it goes.
 static const StringName &aims_itself_key() { return SC_NAME("tallowmere_aims_itself"); }
 
+/// On something new, until it is turned there: which way the picture of its maker looked.
 static const StringName &sent_along() { return SC_NAME("tallowmere_sent_along"); }
 
+/// On what was turned round to the left for that. What goes up in its own axes is to go up in the world, too.
 static const StringName &sent_left() { return SC_NAME("tallowmere_sent_left"); }
+
+/// On somebody upside down: his picture is turned over for his gravity, which is no turn to the other side.
+const StringName &turned_picture() { return SC_NAME("tallowmere_turned_picture"); }
 
 /// The node itself or the nearest of its three parents that has such a mark.
 static const Node *marked_at(const Node *p_node, const StringName &p_mark = faces_left_key()) {
@@ -48,8 +59,6 @@ static const Node *marked_at(const Node *p_node, const StringName &p_mark = face
 	}
 	return nullptr;
 }
-
-const StringName &turned_picture() { return SC_NAME("tallowmere_turned_picture"); }
 
 bool faces_left(const Node *p_node) {
 	const Node *marked = marked_at(p_node);
@@ -323,7 +332,7 @@ void face(Node *p_creature, const Variant &p_direction) {
 	look_toward(p_creature, p_direction);
 }
 
-bool has_broken_off_its_way(Node *p_creature) {
+bool look_where_it_was_turned(Node *p_creature) {
 	BrokenWay *way = broken_ways().find(p_creature->get_instance_id());
 	// Whoever goes on does so with the next frame.
 	if (!way || physics_frame_now() <= way->frame + 1 || last_driven_frame(p_creature) > way->frame ||

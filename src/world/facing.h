@@ -74,5 +74,6 @@ double rotation_to_face_2d(const Node2D *p_node, double p_angle, SCFront p_front
 void turn_toward(Node *p_node, const Variant &p_direction, double p_share, SCFront p_front = SCFront::AHEAD);
 /// Turns a creature to somebody, or its picture if only that turns.
 void face(Node *p_creature, const Variant &p_direction);
-/// Whether it broke off its way as it was turned so. Its velocity is still that of the way, but it looks there from now on.
-bool has_broken_off_its_way(Node *p_creature);
+/// Has who broke off his way as he was turned so look there from now on, though his velocity is still that of the way. False for
+/// anybody else.
+bool look_where_it_was_turned(Node *p_creature);

@@ -9,6 +9,7 @@
 #include "common/ids.h"
 #include "common/loops.h"
 #include "common/nodes.h"
+#include "common/thresholds.h"
 #include "common/twins.h"
 #include "common/unloading.h"
 #include "sc_machine_base.h"
@@ -63,14 +64,13 @@ bool is_out_of_physics(uint64_t p_platform) {
 
 /// Those that the platforms themselves may not tell yet.
 std::vector<Given> &all_given() {
-	constexpr uint64_t FRAMES = 2;
 	static auto &given = *new std::vector<Given>();
 	const uint64_t now = Engine::get_singleton()->get_physics_frames();
 	std::erase_if(given, [now](Given &each) {
-		if (each.frame + FRAMES <= now && is_out_of_physics(each.platform)) {
+		if (each.frame + STEPS_TO_BE_THERE <= now && is_out_of_physics(each.platform)) {
 			each.frame = now;
 		}
-		return each.frame + FRAMES <= now;
+		return each.frame + STEPS_TO_BE_THERE <= now;
 	});
 	return given;
 }
@@ -269,9 +269,9 @@ void note_turned_below(const Node *p_ground, const Array &p_riders) {
 } // namespace
 
 bool has_ground_turned_at_once(const Node *p_body) {
-	constexpr uint64_t FELT_FOR = 2;
+	// Also in the very step in which it is there.
 	const uint64_t *frame = turned_below().find(p_body->get_instance_id());
-	return frame && Engine::get_singleton()->get_physics_frames() - *frame <= FELT_FOR;
+	return frame && Engine::get_singleton()->get_physics_frames() - *frame <= STEPS_TO_BE_THERE;
 }
 
 SC_AT_UNLOADING(all_given) { all_given().clear(); }

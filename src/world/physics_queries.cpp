@@ -8,6 +8,7 @@
 #include "common/name_map.h"
 #include "common/names.h"
 #include "common/nodes.h"
+#include "common/thresholds.h"
 #include "common/twins.h"
 #include "common/unloading.h"
 #include "common/values.h"
@@ -94,9 +95,6 @@ Node *node_that_counts(const Variant &thing, const StringName &group) {
 }
 
 bool has_been_put_elsewhere(Node *node) {
-	// In a step, nobody goes as far without a velocity.
-	constexpr float FAR_2D = 64, FAR_3D = 2;
-	constexpr uint64_t FELT_FOR = 2;
 	struct Asked {
 		Vector3 place;
 		uint64_t frame = 0, put_in = 0;
@@ -108,14 +106,14 @@ bool has_been_put_elsewhere(Node *node) {
 	Asked &last = asked.of(node->get_instance_id());
 	if (last.frame != 0) {
 		const float own_way = to_vector3(velocity_of(node)).length() * (float)node->get_physics_process_delta_time();
-		const float furthest = (place.is_2d ? FAR_2D : FAR_3D) + own_way;
+		const float furthest = LONGER_THAN_A_STEP * (place.is_2d ? PIXELS_PER_METRE : 1) + own_way;
 		if (place.at.distance_to(last.place) > furthest * (float)std::max<uint64_t>(now - last.frame, 1)) {
 			last.put_in = now;
 		}
 	}
 	last.place = place;
 	last.frame = now;
-	return last.put_in != 0 && now < last.put_in + FELT_FOR;
+	return last.put_in != 0 && now < last.put_in + STEPS_TO_BE_THERE;
 }
 SC_NATIVES(physics_queries) { register_native_helper("has_been_put_elsewhere", &helper_of<&has_been_put_elsewhere>); }
 
@@ -210,7 +208,6 @@ bool knows_what_it_holds(const Object *area, const Object *asking) {
 	};
 	static std::unordered_map<Question, Asked, Hash> in_each_frame;
 	static uint64_t frame = 0;
-	constexpr uint64_t STEPS = 2;
 	const uint64_t now = Engine::get_singleton()->get_physics_frames();
 	if (std::exchange(frame, now) != now) {
 		std::erase_if(in_each_frame, [now](const auto &each) { return each.second.last + 1 < now; });
@@ -218,7 +215,7 @@ bool knows_what_it_holds(const Object *area, const Object *asking) {
 	const Question question = {area->get_instance_id(), asking->get_instance_id()};
 	Asked &asked = in_each_frame.try_emplace(question, Asked{now, now}).first->second;
 	asked.last = now;
-	return asked.since + STEPS <= now;
+	return asked.since + STEPS_TO_LIST <= now;
 }
 
 namespace {
@@ -355,8 +352,8 @@ bool record_contacts(Object *body) {
 		}
 	});
 	if (begins) {
-		constexpr int STEPS = 2;
-		fresh_records().push_back({body->get_instance_id(), Engine::get_singleton()->get_physics_frames() + STEPS});
+		fresh_records().push_back(
+				{body->get_instance_id(), Engine::get_singleton()->get_physics_frames() + STEPS_TO_LIST});
 	}
 	return begins;
 }

@@ -3,6 +3,7 @@
 
 #include "common/by_object.h"
 #include "common/names.h"
+#include "common/thresholds.h"
 #include "common/twins.h"
 #include "world/facing.h"
 #include "world/passing.h"
@@ -75,9 +76,7 @@ double frames_in(const Node *body, double seconds) {
 
 namespace {
 
-/// An area hears of what it touches up to two steps later, and its machine acts in the next.
-constexpr uint64_t STEPS_TO_HEAR = 4;
-double seconds_to_hear() { return (double)STEPS_TO_HEAR / Engine::get_singleton()->get_physics_ticks_per_second(); }
+double seconds_to_act() { return (double)STEPS_TO_ACT / Engine::get_singleton()->get_physics_ticks_per_second(); }
 
 struct Sent {
 	Variant velocity;
@@ -101,10 +100,10 @@ void note_sent_on(const Node *node, const Variant &velocity, double seconds) {
 
 Variant way_of_arrival(const Node *node) {
 	const Sent *sent = sent_things().find(node->get_instance_id());
-	const bool is_new = sent && sent->frame + STEPS_TO_HEAR >= Engine::get_singleton()->get_physics_frames();
+	const bool is_new = sent && sent->frame + STEPS_TO_ACT >= Engine::get_singleton()->get_physics_frames();
 	const bool is_body = Object::cast_to<PhysicsBody2D>(node) || Object::cast_to<PhysicsBody3D>(node);
 	const Variant velocity = is_new ? sent->velocity : is_body ? Variant() : node->get(SC_NAME("velocity"));
-	const double last_bit = seconds_to_hear();
+	const double last_bit = seconds_to_act();
 	const float seconds = (float)(is_new ? std::min(sent->seconds, std::max(sent->last_step, last_bit)) : last_bit);
 	switch (velocity.get_type()) {
 		case Variant::VECTOR2: return (Vector2)velocity * seconds;

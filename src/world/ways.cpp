@@ -5,6 +5,7 @@
 #include "common/ids.h"
 #include "common/names.h"
 #include "common/nodes.h"
+#include "common/thresholds.h"
 #include "common/twins.h"
 #include "common/values.h"
 #include "sc_machine_base.h"
@@ -83,8 +84,7 @@ bool has_ground(Node *node) {
 }
 
 bool is_mesh_to_come(Node *node, double waited) {
-	constexpr double PATIENCE = 0.25;
-	return waited < PATIENCE && !has_ground(node) && has_mesh(node);
+	return waited < MESH_COMES_WITHIN && !has_ground(node) && has_mesh(node);
 }
 
 Vector2 nearest_on_mesh(const RID &map, const Vector2 &place) {

@@ -23,8 +23,6 @@ enum Arrival { BY_DOOR = 1, BY_LOAD, BACK }
 # The same for as long as the scene runs: how he arrived, whether he was seen then, his process mode, and his machines that ran.
 const ARRIVED_AS := &"_tallowmere_arrived_as"
 
-# For so many seconds, what leads the player back is a door that he stands in, and later a fight against time.
-const FIRST_MOMENTS := 2.5
 # A companion this near to the player is beside him; and a step to the side. In pixels, or in metres.
 const BESIDE := {TYPE_VECTOR2: 64.0, TYPE_VECTOR3: 2.0}
 const ASIDE := {TYPE_VECTOR2: Vector2(32, 0), TYPE_VECTOR3: Vector3(1, 0, 0)}
@@ -260,7 +258,7 @@ static func forget_how_they_came(scene: Node) -> void:
 # Also in a loaded game. There a save point in which the player stands doesn't save again, either.
 # `comes_back`: what was left in a doorway then, such as the car that he came by, doesn't lead him back, either.
 static func let_stand_in_it(scene: Node, is_loaded := false, comes_back := false) -> void:
-	Visit.now.arrival = scene.get_tree().create_timer(FIRST_MOMENTS, false)
+	Visit.now.arrival = scene.get_tree().create_timer(SCMachineBase.native_helper(&"first_moments", []), false)
 	var players := players_in(scene)
 	for player in players:
 		var how: Arrival = Arrival.BY_LOAD if is_loaded else player.get_meta(ARRIVING, Arrival.BY_DOOR)
@@ -306,11 +304,11 @@ static func _forget_arrival(scenes: Array) -> void:
 			node.remove_meta(ARRIVING)
 
 
-# Calls `then` when areas know who is in them. The engine tells them within three physics frames, of which a pause has none.
+# Calls `then` when areas know who is in them. The engine tells them within some physics frames, of which a pause has none.
 # `to_wake`: the bodies that were put there. Else areas hear of them only with their first step. No function is to await this:
 # when a game ends meanwhile, the engine lets go only of the innermost one.
 static func once_noticed(tree: SceneTree, to_wake: Array, then: Callable) -> void:
-	var frames_left := 3
+	var frames_left: int = SCMachineBase.native_helper(&"steps_to_tell", [])
 	while frames_left > 0:
 		await tree.physics_frame
 		to_wake.filter(is_instance_valid).map(_wake)

@@ -114,7 +114,7 @@ struct Standoff {
 	}
 };
 
-/// By its last step.
+/// By its last step. Whoever backs off along a wall still gets away, if slowly: he hasn't settled before he stands.
 template <typename Body>
 bool is_held_by_wall(const Body *body, double speed) {
 	constexpr double SHARE = 0.1;

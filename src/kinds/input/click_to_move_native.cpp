@@ -163,7 +163,7 @@ void look_for_way(Body *body, Dictionary memory, Node *thing, const V &to, doubl
 	memory[next()] = 1;
 }
 
-/// Others move the walker, and nobody knows how fast. Whoever trembles at a wall is slower than a third of this, and stands.
+/// Others move the walker, and nobody knows how fast. Whoever trembles at a wall makes less than a share of this, and stands.
 SCStride stride_of_walker(const Node *body) {
 	return {.speed = 4 * slowest_walk_of(body), .falls = is_seen_from_the_side(body), .delta = 1};
 }
@@ -361,7 +361,8 @@ bool is_at_edge(const V &here, Node *thing, double reach) {
 	return box && distance_to_box(here, *box) <= reach;
 }
 
-/// Whether a character gets no further. A floating one that runs straight into a wall keeps a velocity there.
+/// Whether a character gets no further. Others move him, so that only the slowest walk is a measure. A floating one that runs straight
+/// into a wall keeps a velocity there.
 bool is_held_up(Node *body) {
 	double speed = walking_speed_of(body).value_or(0);
 	with_twin<CharacterBody2D, CharacterBody3D>(body, [&](const auto *character) {

@@ -4,6 +4,7 @@
 #include "common/helper_of.h"
 #include "common/ids.h"
 #include "common/nodes.h"
+#include "common/thresholds.h"
 #include "kinds/action_shapes.h"
 #include "kinds/items/drop_loot.h"
 #include "kinds/items/item_numbers.h"
@@ -31,8 +32,6 @@ namespace {
 // ---- The floor ----
 
 SCAddonScript loot_script_3d("ground_loot_3d.gd");
-
-constexpr float PIXELS_PER_METRE = 32;
 
 /// Where the loot of one body lands. In a 3D world, ways along the floor have two numbers: X and Z.
 class Floor {

@@ -1,5 +1,6 @@
 // What the logic actions do while a machine runs: ask a question, work out a true or false, choose an event by a value.
 #include "common/own_memory.h"
+#include "common/thresholds.h"
 #include "design/lists.h"
 #include "design/state.h"
 #include "kinds/action_shapes.h"
@@ -44,7 +45,7 @@ struct Check final : SCAskingAction {
 		const bool waits =
 				runs_every_frame(action) && machine->previous_state().is_valid() && is_about_what_was_done(condition);
 		machine->memory<LastAnswer>(index).leads_on_from =
-				waits ? Engine::get_singleton()->get_physics_frames() + TICKS_TO_ACT : 0;
+				waits ? Engine::get_singleton()->get_physics_frames() + STEPS_TO_MOVE : 0;
 		// Who is near is noted at once, for those who aim at him, and who is inside for those who ask the variable.
 		const auto *touch = Object::cast_to<SCTouchingCondition>(condition);
 		if (!waits || Object::cast_to<SCDistanceCondition>(condition) ||
@@ -83,9 +84,6 @@ struct Check final : SCAskingAction {
 	}
 
 private:
-	/// Whatever the order in which the state lists them, its own actions have acted by then.
-	static constexpr uint64_t TICKS_TO_ACT = 2;
-
 	/// What a body met, how far it got and where a clip is are still from the state before as a state is entered. The wall that
 	/// led into it would lead out of it again.
 	static bool is_about_what_was_done(const Object *condition) {

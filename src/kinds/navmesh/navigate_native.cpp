@@ -1,6 +1,7 @@
 // What Navigate To and Get Navigation Point do while a machine runs.
 #include "common/nodes.h"
 #include "common/own_memory.h"
+#include "common/thresholds.h"
 #include "common/twins.h"
 #include "kinds/action_shapes.h"
 #include "kinds/navmesh/navigate.h"
@@ -136,13 +137,12 @@ private:
 
 	/// Once it is told, nobody watches any more.
 	static Reach watch_reach(Journey &journey, Node *agent, double delta) {
-		constexpr double PATIENCE = 0.25;
 		if (journey.told) {
 			return OPEN;
 		}
 		const bool is_open = ask_agent(agent, SC_NAME("is_target_reachable")).booleanize();
 		journey.unreachable_for = is_open ? 0 : journey.unreachable_for + delta;
-		journey.told = journey.unreachable_for >= PATIENCE;
+		journey.told = journey.unreachable_for >= MESH_COMES_WITHIN;
 		return is_open ? OPEN : journey.told ? LOST : IN_DOUBT;
 	}
 

@@ -2,6 +2,7 @@
 #include "common/ids.h"
 #include "common/nodes.h"
 #include "common/own_memory.h"
+#include "common/thresholds.h"
 #include "common/twins.h"
 #include "kinds/action_shapes.h"
 #include "kinds/physics/looking.h"
@@ -186,9 +187,8 @@ struct GetOverlapping final : SCRepeatingAction {
 
 /// A shot often begins inside of whoever fires it, and is to hit others. since: the physics frame in which it began to listen.
 bool is_leaving_maker(SCMachineBase *machine, const Node *other, uint64_t since) {
-	constexpr uint64_t STEPS = 4;
 	const Node *shot = machine_target(machine);
-	Node *maker = shot && Engine::get_singleton()->get_physics_frames() - since <= STEPS
+	Node *maker = shot && Engine::get_singleton()->get_physics_frames() - since <= STEPS_TO_ACT
 			? live_node(shot->get_meta(SC_NAME("tallowmere_made_by"), false))
 			: nullptr;
 	return maker && is_at_or_under(maker, other);

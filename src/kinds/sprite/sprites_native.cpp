@@ -98,7 +98,7 @@ struct FlipSprite final : SCReadingAction {
 					warn(K::NO_BODY);
 					return;
 				}
-				if (body && has_broken_off_its_way(body)) {
+				if (body && look_where_it_was_turned(body)) {
 					return;
 				}
 				way = any_velocity_of(body);
