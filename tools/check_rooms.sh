@@ -43,6 +43,6 @@ table='(^|^inline |static |new )(SCByObject|std::(vector|unordered_map|set))<.*>
 while IFS=: read -r file count; do
 	source=${file#src/} source=${source#addons/tallowmere/}
 	[ "$(grep -v '^_*tallowmere_' <<<"$listed" | grep -c " $source$")" -ge "$count" ] ||
-		complain "src/README.md doesn't list all $count tables of $source."
+		complain "src/README.md doesn't list each table of $source, which has $count."
 done < <(grep -rcE --include=*.{cpp,h,gd} "$table" src/{kinds,machine,world} addons | grep -v ':0$')
 exit $failed
