@@ -1,5 +1,6 @@
 #!/usr/bin/env bash
-# Checks that src/ keeps its order: where includes may lead, and that a kind's implementation keeps its names to itself.
+# Checks that src/ keeps its order: where includes may lead, that a kind's implementation keeps its names to itself, and that
+# src/README.md lists all that is kept about a node.
 set -u
 cd "$(dirname "$0")/.."
 failed=0
@@ -28,4 +29,20 @@ while IFS= read -r file; do
 		{ print file ":" FNR ": only SC_NATIVES may stand outside of namespace { }: " $0; wrong = 1 }
 		END { exit wrong }' "$file" >&2 || failed=1
 done < <(find src -name '*_native.cpp')
+
+# A line for each mark and each table: | `name` | source | what it says |
+listed=$(sed -nE 's/^\| `(\w+)` \| (\S+) \|.*/\1 \2/p' src/README.md)
+while read -r name source; do
+	grep -qsw "$name" {src,addons/tallowmere}/"$source" || complain "src/README.md lists $name, which isn't in $source."
+done <<<"$listed"
+for mark in $(grep -rhoE --include=*.{cpp,h,gd} '["/]_?(sc|tallowmere)_[a-z_]+"' src addons | tr -d '"/' | sort -u); do
+	grep -q "^$mark " <<<"$listed" || complain "src/README.md doesn't list the mark $mark."
+done
+# Tables are counted, since many only have a name in the function that keeps them.
+table='(^|^inline |static |new )(SCByObject|std::(vector|unordered_map|set))<.*>( \w+|\(\))?;|^static var \w+ := \{\}'
+while IFS=: read -r file count; do
+	source=${file#src/} source=${source#addons/tallowmere/}
+	[ "$(grep -v '^_*tallowmere_' <<<"$listed" | grep -c " $source$")" -ge "$count" ] ||
+		complain "src/README.md doesn't list each table of $source, which has $count."
+done < <(grep -rcE --include=*.{cpp,h,gd} "$table" src/{kinds,machine,world} addons | grep -v ':0$')
 exit $failed
