@@ -1073,30 +1073,61 @@ TEST_F(ChangingScenesTest, WhoArrivesInTheGrassMeetsItsFights) {
 	}
 }
 
-// Before a fight, the game puts a mark where he stands. A ferry has one of its own, and he has to get off first.
+// Before a fight in the grass, the game puts a mark where he stands, and the next fight may come. But no ferry takes him back
+// before he has got off, and no robber holds him again.
 TEST_F(ChangingScenesTest, WhoComesBackFromAFightInTheGrassMeetsTheNext) {
-	for (const bool is_fight : {false, true}) {
-		const char *const path = is_fight ? "res://meadow.tscn" : "res://quay.tscn";
-		Node *meadow = put("Meadow");
-		Node *hero = solid(memnew(CharacterBody2D), "Hero", meadow);
+	struct Case {
+		const char *what;
+		bool is_after_fight, can_step_out;
+		/// How somebody there holds him.
+		Ref<Resource> holds;
+		double seconds, random_extra;
+		Settings leads_to;
+		bool meets_it;
+	};
+	const Settings village = {{"scene_path", VILLAGE}}, pier = {{"scene_path", VILLAGE}, {"arrive_at", "CaveDoor"}},
+				   next_floor = {{"scene_path", CAVE}, {"arrive_at", "Entry"}};
+	const Ref<Resource> halt = make("SCEnableMachineAction", {{"machine_path", NodePath("../../Hero")}, {"what", 3}}),
+						pause = make("SCPauseGameAction");
+	int number = 0;
+	for (const Case &each : std::vector<Case>{
+				 {"grass, after a fight", true, true, {}, 3, 0, village, true},
+				 {"a ferry", false, true, {}, 3, 0, village, false},
+				 {"a ferry that waits for guests", false, true, {}, 3, 4, pier, false},
+				 {"a lift, after a look at the map", true, true, {}, 3, 4, next_floor, false},
+				 {"grass with a fight soon", false, true, {}, 1, 1, village, true},
+				 {"a gate that jams", false, false, {}, 1, 1, village, false},
+				 {"a gate whose guard stops him", false, true, halt, 1, 1, village, false},
+				 {"a robber who stops him again", true, true, halt, 3, 4, village, false},
+				 {"a robber whose talk pauses the game", true, true, pause, 3, 4, village, false},
+				 {"a robber whom nobody escapes", true, false, {}, 3, 0, village, false},
+		 }) {
+		const std::string path = "res://bank" + std::to_string(number++) + ".tscn";
+		Node *bank = put("Bank");
+		Node *hero = solid(memnew(CharacterBody2D), "Hero", bank);
 		hero->set("position", Vector2(1000, 0));
 		hero->add_child(machine_for(hero_design));
-		put("Here", meadow, Vector2(2, 0));
-		solid(memnew(Area2D), "Grass", meadow)
-				->add_child(machine_for(
-						design(Array::make(state("Out", Array(), Array::make(transition("body_entered", "In"))),
-								state("In", Array::make(make("SCWaitAction", {{"seconds", 3.0}})),
-										Array::make(transition("FINISHED", "Away"), transition("body_exited", "Out"))),
-								state("Away", Array::make(make(CHANGE, {{"scene_path", VILLAGE}})))))));
-		file(path, meadow);
-		change(path);
-		if (is_fight) {
+		put("Here", bank, Vector2(2, 0));
+		const Ref<Resource> waits =
+				make("SCWaitAction", {{"seconds", each.seconds}, {"random_extra", each.random_extra}});
+		Array ways = Array::make(transition("FINISHED", "Away"));
+		if (each.can_step_out) {
+			ways.push_back(transition("body_exited", "Out"));
+		}
+		solid(memnew(Area2D), "Place", bank)
+				->add_child(machine_for(design(Array::make(
+						state("Out", Array(), Array::make(transition("body_entered", "In"))),
+						state("In", each.holds.is_valid() ? Array::make(each.holds, waits) : Array::make(waits), ways),
+						state("Away", Array::make(make(CHANGE, each.leads_to)))))));
+		file(path.c_str(), bank);
+		change(path.c_str());
+		if (each.is_after_fight) {
 			in_scene("Here")->set("position", Vector2(3, 0));
 		}
 		change(VILLAGE);
-		change(path, {{"arrive_at", "Here"}});
+		change(path.c_str(), {{"arrive_at", "Here"}});
 		run(0.3);
-		EXPECT_EQ(state_of("Grass"), is_fight ? "In" : "Out");
+		EXPECT_EQ(state_of("Place"), each.meets_it ? "In" : "Out") << each.what;
 		change(TITLE);
 	}
 }

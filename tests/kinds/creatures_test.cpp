@@ -529,6 +529,27 @@ TEST_F(CreaturesTest, ABlowIsAsTallAsTheFighter) {
 	}
 }
 
+// Two who walk would never get out of each other again.
+TEST_F(CreaturesTest, WhoIsPutWhereSomebodyStandsComesOutBesideHim) {
+	for (const World &world : {worlds[0], worlds[1], worlds[2]}) {
+		Node *floor = ground(world, -20, 20);
+		Node *guard = somebody(world, "Guard", 0), *hero = somebody(world, "Hero", 5);
+		for (Node *each : {guard, hero}) {
+			play(Array::make(suited(world, "SCMoveCharacterAction", {{"direction_variable", "way"}})),
+					{{"way", Vector2()}}, each);
+		}
+		live(0.5);
+		const Variant there = node_position(guard);
+		play(Array::make(make("SCMoveToAction", {{"to", there}, {"duration", 0}})), {}, hero);
+		live(0.5);
+		EXPECT_GT(apart(world, guard, hero), 0.75) << world.name;
+		EXPECT_LT(to_vector3(node_position(guard)).distance_to(to_vector3(there)), 0.05 * world.metre) << world.name;
+		for (Node *each : {floor, guard, hero}) {
+			memdelete(each);
+		}
+	}
+}
+
 // ---- Which way they can go ----
 
 class WaysTest : public CreaturesTest {

@@ -293,18 +293,18 @@ TEST_F(ShownWhosePressTest, WhoDragsASliderLooksNowhere) {
 	Panel *settings = shown<Panel>("Settings"), *faded = shown<Panel>("Faded");
 	faded->set_modulate(Color(1, 1, 1, 0));
 	const std::pair<Control *, bool> cases[] = {{add<Control>("Hud"), true}, {add<ColorRect>("Vignette"), true},
-			{shown<RichTextLabel>("Subtitles"), true}, {faded, true}, {shown<HSlider>("Hue"), false},
-			{settings, false}};
+			{add<Panel>("Visor"), true}, {shown<RichTextLabel>("Subtitles"), true}, {faded, true},
+			{shown<HSlider>("Hue"), false}, {settings, false}};
 	for (const auto &[control, looks] : cases) {
 		control->hide();
 	}
-	for (const int on_all : {0, 1}) {
+	for (const int on_all : {0, 1, 2}) {
 		cases[on_all].first->set_size(root->get_visible_rect().size);
 	}
 	for (const auto &[control, looks] : cases) {
 		control->show();
 		for (const bool by_mouse : {false, true}) {
-			EXPECT_EQ(turns_view(by_mouse), looks) << control->get_class().utf8().get_data() << by_mouse;
+			EXPECT_EQ(turns_view(by_mouse), looks) << String(control->get_name()).utf8().get_data() << by_mouse;
 		}
 		control->hide();
 	}
