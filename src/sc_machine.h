@@ -5,6 +5,7 @@
 //   sc_machine                becoming ready, starting, leaving the tree and coming back, nodes by path
 //   machine/system_events     signals of the target and the window that become events of the machine
 //   machine/scene             the machines of the scene, global variables and events
+//   machine/doorways          who has just arrived isn't sent back through the door in which he stands
 //   machine/editor            what the editor is told of a running machine, and what it may ask for
 //   machine/starting_values   limits and starting values of variables, data that events bring
 //   machine/moved_nodes       nodes that get another parent without stopping their machines

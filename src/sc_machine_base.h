@@ -12,6 +12,7 @@
 //
 //   machine/step           what a frame does
 //   machine/events         from who sends an event to the transition that takes it
+//   machine/presses        which press leads which machine on, when several come at once
 //   machine/switching      from state to state: which are left, kept and entered
 //   machine/run_tree       the states that the machine is in
 //   machine/runs           how a state is made ready, what is asked about it, and which of its actions want a tick
@@ -23,6 +24,7 @@
 //   machine/arriving       first states, once a scene is whole
 //   machine/coming_back    what is done again when a scene comes back that was left or saved
 //   machine/way_back       the state in which a machine comes back
+//   machine/state_that_loads  the same for the one that has loaded the game
 //   machine/stopping       stopping, and resuming
 //   machine/pause          pausing, and single ticks
 //   machine/guard          rows of states without end

@@ -1,6 +1,6 @@
 #!/usr/bin/env bash
 # Checks that src/ keeps its order: where includes may lead, that a kind's implementation keeps its names to itself, and that
-# src/README.md lists all that is kept about a node.
+# src/README.md names only what there is, and lists all that is kept about a node.
 set -u
 cd "$(dirname "$0")/.."
 failed=0
@@ -30,11 +30,12 @@ while IFS= read -r file; do
 		END { exit wrong }' "$file" >&2 || failed=1
 done < <(find src -name '*_native.cpp')
 
-# A line for each mark and each table: | `name` | source | what it says |
-listed=$(sed -nE 's/^\| `(\w+)` \| (\S+) \|.*/\1 \2/p' src/README.md)
+# A line for each: | `name` | source | what it says |
+named() { sed -nE 's/^\| `(\w+)` \| (\S+) \|.*/\1 \2/p' "$@"; }
 while read -r name source; do
-	grep -qsw "$name" {src,addons/tallowmere}/"$source" || complain "src/README.md lists $name, which isn't in $source."
-done <<<"$listed"
+	grep -qsw "$name" {src,addons/tallowmere}/"$source" || complain "src/README.md names $name, which isn't in $source."
+done < <(named src/README.md)
+listed=$(sed '1,/^## What is known/d' src/README.md | named)
 for mark in $(grep -rhoE --include=*.{cpp,h,gd} '["/]_?(sc|tallowmere)_[a-z_]+"' src addons | tr -d '"/' | sort -u); do
 	grep -q "^$mark " <<<"$listed" || complain "src/README.md doesn't list the mark $mark."
 done

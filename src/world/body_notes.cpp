@@ -316,8 +316,7 @@ Vector3 flat_way_for(const Node3D *p_body, const Vector2 &p_flat) {
 
 // ---- Steps ----
 
-/// As it jumps, a body still counts as standing.
-static bool rises(Node *p_body) {
+bool rises(Node *p_body) {
 	constexpr float STANDING = 0.001f;
 	bool rises = false;
 	with_twin<CharacterBody2D, CharacterBody3D>(

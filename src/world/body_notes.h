@@ -41,7 +41,9 @@ void note_leading_camera(const Node3D *p_body, const Node3D *p_camera);
 /// player sees it; else it is the level's own, or that of the picture from the side.
 Vector3 flat_way_for(const Node3D *p_body, const Vector2 &p_flat);
 
-/// Whether it stands on the floor just now. One that has just set off upwards doesn't, whatever the engine says.
+/// Whether a character is on its way up. As it jumps, the engine still has it standing.
+bool rises(Node *p_body);
+/// Whether it stands on the floor just now, and doesn't rise.
 bool stands_on_floor(Node *p_body);
 /// The physics frame in which a machine last moved the body; long ago for never.
 int64_t last_driven_frame(const Node *p_body);

@@ -91,13 +91,11 @@ struct Stepper {
 	/// A round foot comes off each step for a moment.
 	bool has_footing(bool is_on_a_stair) const {
 		constexpr int64_t HOPS_FOR = 4;
-		constexpr float STANDING = 0.001f;
 		if (body->is_on_floor() || body->has_meta(SCSwimAction::was_gravity())) {
 			return true;
 		}
 		const int64_t frame = (int64_t)Engine::get_singleton()->get_physics_frames();
-		return body->get_velocity().dot(up) <= STANDING &&
-				(is_on_a_stair || last_grounded_frame(body) >= frame - HOPS_FOR);
+		return !rises(body) && (is_on_a_stair || last_grounded_frame(body) >= frame - HOPS_FOR);
 	}
 
 	/// Where to, if the wall that it touches there, or will touch that far ahead, is a step with room for it on top.
