@@ -6,10 +6,11 @@ void SCAttackAction::_bind_methods() {
 	about<K>("Swing whatever weapon is worn, across its reach in front of the character, the way they are heading, for "
 			 "its swing time. Whatever it touches in the group it hurts, and that has a Hurt Box, takes the weapon's "
 			 "damage plus the character's strength. Each thing is hit once a swing. With nothing worn, it is a punch. "
-			 "The state waits until the swing is over. A weapon is an item with Damage set, worn in the Weapon slot "
-			 "with Equip Item. In 2D its picture is swung out in front, where the player can see it. It reaches "
-			 "through walls that are thinner than that. A lift leaves behind who only strikes: keep Move Character "
-			 "beside this, or in a state around it.");
+			 "Whoever has stepped back from an enemy may strike the other way: turn them round with Look At, or pick "
+			 "the enemy under Aim At Variable. The state waits until the swing is over. A weapon is an item with "
+			 "Damage set, worn in the Weapon slot with Equip Item. In 2D its picture is swung out in front, where the "
+			 "player can see it. It reaches through walls that are thinner than that. A lift leaves behind who only "
+			 "strikes: keep Move Character beside this, or in a state around it.");
 	setting<&K::slot>("The equipment slot the weapon is worn in.");
 	setting<&K::strength_variable>(
 			"A number variable of this machine added to the weapon's damage, as a strength that grows with levels and "

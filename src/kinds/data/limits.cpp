@@ -50,7 +50,9 @@ void SCStaminaAction::_bind_methods() {
 			"and leave the state when it runs out. It never holds a state up. Put it in whatever state is doing the "
 			"spending - the sprint, the swim, the block - and it drains there. Put it in the states that are not, and "
 			"it fills there.");
-	setting<&K::variable_name>("The variable the meter is kept in. It is made if the template has not got one.");
+	setting<&K::variable_name>(
+			"The variable the meter is kept in. It is made if the template has not got one. An int variable is rounded "
+			"each time the state is left. Where that is often, take a float one, or put this into a state around.");
 	setting<&K::most>(range("0.01,1000,0.01,or_greater,hide_slider"),
 			"How full a full meter is. It never goes above this or below zero.");
 	setting<&K::spends_here>(

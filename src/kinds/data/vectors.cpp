@@ -23,7 +23,9 @@ void SCVectorAction::_bind_methods() {
 	about<K>("Sums with directions and places. Add two together, take one from another, make one longer or shorter, "
 			 "cut it down to a length of one, or measure the distance or the angle between two of them. Points and "
 			 "directions are Vector2 in a 2D game and Vector3 in a 3D one. This action takes either. If one side is a "
-			 "Vector2 it works flat, otherwise in three dimensions, so the same action suits both.");
+			 "Vector2 it works flat, otherwise in three dimensions, so the same action suits both. A variable whose "
+			 "node is gone counts as the place 0, 0, unless a Check above this, with a Node condition, leads on "
+			 "before.");
 	setting<&K::operation>(
 			choices<K::Operation>({{"ADD", "Add"}, {"SUBTRACT", "Subtract"}, {"SCALE", "Scale"},
 					{"NORMALIZED", "Normalized"}, {"LENGTH", "Length"}, {"DISTANCE_TO", "Distance To"},

@@ -149,7 +149,8 @@ void SCInputComboAction::_bind_methods() {
 			 "one before, such as Down then Attack for a slide kick, or a fighting game's special move. Pressing "
 			 "something else in between, or waiting too long, starts the combo again. So two players on one keyboard "
 			 "break each other's combos. Each press may lead to a state of its own, such as a punch. What is pressed "
-			 "during the punch counts only if the combo stands in a state around it.");
+			 "during the punch counts only if the combo stands in a state around it. Of two combos that end alike, put "
+			 "the longer one into a state around the other, or the shorter one may come.");
 	setting<&K::inputs>(list_of(Variant::STRING_NAME), "The keys or buttons, in the order they must be pressed.");
 	setting<&K::within_seconds>(SC::seconds(), "The most time allowed between one press and the next, in seconds.");
 	setting<&K::event_name>("The event sent when the whole combo is done.");

@@ -13,7 +13,7 @@ void SCDashAction::_bind_methods() {
 	setting<&K::way>(choices<K::Way>({{"THE_WAY_IT_IS_MOVING", "The Way It Is Moving"},
 							 {"THE_WAY_IT_IS_FACING", "The Way It Is Facing"}, {"A_DIRECTION", "A Direction"},
 							 {"TOWARD_A_NODE", "Toward A Node"}}),
-			"Which way it goes.");
+			"Which way it goes. In 2D, a character faces the way of its last step, unless Look At turns it.");
 	setting<&K::direction>(anything(Variant::VECTOR2),
 			"The direction to dash along. A flat direction, as Get Input Vector stores it, fits straight in.")
 			.shown_for<&K::way>({A_DIRECTION});

@@ -12,9 +12,9 @@ void SCDriveAction::_bind_methods() {
 			 "it knock them over, give them a layer of their own that isn't in the car's Collision Mask, and put the "
 			 "car's layer into theirs. A VehicleBody3D that rolls over in corners needs its weight lower: set its "
 			 "Center Of Mass Mode to Custom, and Center Of Mass to 0.3 below its middle. A boat in 3D sinks without a "
-			 "Swim beside this. Whoever walks out of a shop that he has driven into finds his car still driven: have "
-			 "the "
-			 "shop's door send it the event that ends this, above Change Scene. It never holds its state up.");
+			 "Swim beside this. A car that leaves at one edge and comes in at the other keeps its speed if this stands "
+			 "in a state around. Whoever walks out of a shop that he has driven into finds his car still driven: have "
+			 "the shop's door send it the event that ends this, above Change Scene. It never holds its state up.");
 	setting<&K::body_path>(
 			"The vehicle. Leave empty for Self, the node this Machine works on. Its front, where a VehicleBody3D has "
 			"the wheels that steer, is toward minus Z in 3D, and toward plus X in 2D.");

@@ -10,7 +10,9 @@ void SCFreezeAction::_bind_methods() {
 	setting<&K::change>(choices<K::Change>({{"FREEZE", "Freeze"}, {"UNFREEZE", "Unfreeze"},
 								{"GRAVITY_OFF", "Gravity Off"}, {"GRAVITY_ON", "Gravity On"}}),
 			"What to do. Gravity On puts back the gravity that a Gravity Off switched off.");
-	setting<&K::for_seconds>(seconds(), "Change it back after this many seconds. Zero leaves it changed.");
+	setting<&K::for_seconds>(seconds(),
+			"Change it back after this many seconds. Zero leaves it changed. A body that is frozen again meanwhile "
+			"still comes free when the first time is over. With an Unfreeze above this, the time starts again.");
 	ClassDB::bind_method(D_METHOD("_warn_freeze", "m", "index", "which", "node"), &K::_warn_freeze);
 }
 

@@ -10,7 +10,8 @@ void SCGrabFocusAction::_bind_methods() {
 			 "presses the focused button only with Enter or Space. Pad Presses Buttons lets the pad's bottom button (A "
 			 "/ Cross) press it too, while the game runs.\nIt grabs the focus each time its state begins. On a page "
 			 "that each change of a slider leads back to, it belongs in a state before, or the focus jumps to the "
-			 "first slider.");
+			 "first slider. Beside Show Choices, which puts the focus on the first answer, it has to follow a short "
+			 "Wait, with Wait For Previous ticked.");
 	setting<&K::node_path>("The button, slider or box to focus. Leave empty for Self, the node this Machine works on.");
 	setting<&K::release_instead>("Take the focus away instead, so nothing is selected.");
 	setting<&K::pad_presses_buttons>(

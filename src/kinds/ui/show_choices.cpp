@@ -8,11 +8,12 @@ void SCShowChoicesAction::_bind_methods() {
 			"one picked, such as \"Help the stranger\" or \"Walk on\", \"Buy\", \"Sell\" or \"Leave\". The buttons go "
 			"into a box you provide, such as a VBoxContainer in the dialogue panel, so they look however you make them "
 			"look, and they are taken away again once one is picked. The first is ready for the keyboard or a gamepad, "
-			"so every kind of player can choose. The answers can also come from an Array variable, for choices only "
-			"known while the game runs, such as the saves there are, the games opened lately, or what is in an "
-			"inventory. After words that are typed out, offer the choices in the next state: the key that skips the "
-			"typing would answer as well. The game goes on meanwhile, and the keys that choose move the player, too. "
-			"Pause Game holds everybody, with the box under Keep Running Path.");
+			"so every kind of player can choose. To begin on another button, such as Leave, let Grab Focus follow a "
+			"short Wait. The answers can also come from an Array variable, for choices only known while the game runs, "
+			"such as the saves there are, the games opened lately, or what is in an inventory. After words that are "
+			"typed out, offer the choices in the next state: the key that skips the typing would answer as well. The "
+			"game goes on meanwhile, and the keys that choose move the player, too. Pause Game holds everybody, with "
+			"the box under Keep Running Path.");
 	setting<&K::box_path>(
 			"The box the buttons go into, a VBoxContainer or HBoxContainer in your dialogue panel. Leave empty for "
 			"Self.");
