@@ -89,6 +89,10 @@ using namespace godot;
 
 /// Ends the text of a setting that holds a group.
 #define SC_JOIN_GROUP " Put nodes into a group in the Node dock, under Groups."
+/// Ends the text of a setting for what changes by the second.
+#define SC_INT_IS_ROUNDED                                                                                              \
+	" An int variable is rounded each time the state is left. Where that is often, take a float one, or put this "     \
+	"into a state around."
 
 // ---- The class ----
 

@@ -51,8 +51,7 @@ void SCStaminaAction::_bind_methods() {
 			"spending - the sprint, the swim, the block - and it drains there. Put it in the states that are not, and "
 			"it fills there.");
 	setting<&K::variable_name>(
-			"The variable the meter is kept in. It is made if the template has not got one. An int variable is rounded "
-			"each time the state is left. Where that is often, take a float one, or put this into a state around.");
+			"The variable the meter is kept in. It is made if the template has not got one." SC_INT_IS_ROUNDED);
 	setting<&K::most>(range("0.01,1000,0.01,or_greater,hide_slider"),
 			"How full a full meter is. It never goes above this or below zero.");
 	setting<&K::spends_here>(

@@ -28,9 +28,8 @@ void SCMathAction::_bind_methods() {
 	setting<&K::store_in>("The variable the answer goes into.");
 	setting<&K::per_second>(
 			"On Every Frame, work per second so it runs at the same rate on any computer. Add and Subtract add Second "
-			"each second, Move Toward steps Amount each second, and Lerp closes that share of the gap each second. An "
-			"int variable is rounded each time the state is left. Where that is often, take a float one, or put this "
-			"into a state around.")
+			"each second, Move Toward steps Amount each second, and Lerp closes that share of the gap each "
+			"second." SC_INT_IS_ROUNDED)
 			.shown_if([](const K &k) { return k.may_work_per_second() && k.repeats(); });
 
 	ClassDB::bind_method(D_METHOD("_by_zero", "m", "a"), &K::_by_zero);

@@ -133,8 +133,7 @@ void SCSetVariableAction::_bind_methods() {
 			.shown_if([](const K &k) { return k.operation != TOGGLE; });
 	setting<&K::per_second>(
 			"On Every Frame, add or take away this much each second. 90 adds ninety a second on any computer, however "
-			"fast it draws. Add and Subtract only. An int variable is rounded each time the state is left. Where that "
-			"is often, take a float one, or put this into a state around.")
+			"fast it draws. Add and Subtract only." SC_INT_IS_ROUNDED)
 			.shown_if([](const K &k) { return k.adds_or_subtracts() && k.repeats(); });
 	ClassDB::bind_method(D_METHOD("_warn_nothing_picked", "m", "index"), &K::_warn_nothing_picked);
 	ClassDB::bind_method(D_METHOD("_warn_no_number", "m", "index", "held"), &K::_warn_no_number);
