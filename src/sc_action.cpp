@@ -348,7 +348,7 @@ PackedStringArray SCMachineAction::names_in(const String &words) {
 
 void SCMachineAction::_complain(SCMachineBase *m, int index, const String &said) const {
 	const String start = vformat("%s on %s", title_of(this), name_of(m));
-	warn_once(m, index, start + (said.begins_with(" ") ? said : ": " + said));
+	warn_once(m, index, with_what_is_held(start + (said.begins_with(" ") ? said : ": " + said), this, m));
 }
 String SCMachineAction::not_picked() { return ::not_picked(); }
 String SCMachineAction::property_in_line(const StringName &property) { return ::property_in_line(property); }
@@ -386,4 +386,22 @@ void refresh_settings(SCMachineBase *p_machine, Object *p_object) {
 	if (reads_variables(p_object)) {
 		p_object->call(SC_NAME("read_variables"), p_machine);
 	}
+}
+
+String with_what_is_held(const String &p_warning, const Object *p_object, SCMachineBase *p_machine) {
+	const String empty = name_in_line(no_node());
+	const String warning = p_warning.replace(String(no_node()), empty);
+	if (!p_machine || !warning.contains(empty)) {
+		return warning;
+	}
+	const Dictionary named = p_object->get(SC_NAME("from_variables"));
+	const Array settings = named.keys();
+	for (const Variant &setting : settings) {
+		const Variant held = p_machine->get_value(named[setting]);
+		if (p_object->get(setting) == Variant(no_node()) && !is_null_or_freed(held) && !live_node(held)) {
+			return warning.replace(
+					empty, vformat("%s (which holds %s, not a node)", named[setting], kind_in_words(held)));
+		}
+	}
+	return warning;
 }

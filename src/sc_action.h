@@ -291,3 +291,5 @@ bool runs_every_frame(Object *p_action);
 bool reads_variables(Object *p_object);
 /// Reads those settings again. Templates are shared, so another machine's values may stand in them by now.
 void refresh_settings(SCMachineBase *p_machine, Object *p_object);
+/// A warning of the action or condition, in which a variable that holds something else than a node isn't called empty.
+String with_what_is_held(const String &p_warning, const Object *p_object, SCMachineBase *p_machine);

@@ -10,7 +10,7 @@ using namespace godot;
 Script *warnings_script();
 /// Shows a whole sentence once for this action of this machine.
 void warn_once(Object *p_machine, int p_index, const String &p_message);
-/// Shows it once for this key of this machine.
-void warn_once_for(Object *p_machine, const String &p_key, const String &p_message);
+/// Shows it once for this key of this machine, or of a template for all machines that run it.
+void warn_once_for(Object *p_about, const String &p_key, const String &p_message);
 /// Shows it every time; the caller has decided that it is worth showing.
 void say_warning(const String &p_message);

@@ -221,9 +221,9 @@ Variant next_corner(Node *body, Node *agent, const SCStride &stride) {
 
 // ---- One tick ----
 
-SCStride stride_of(SCMachineBase *machine, Object *action, Node *body, double delta) {
+SCStride stride_of(SCMachineBase *machine, Object *action, Node *body, double delta, const char *floating) {
 	return {.speed = number_or_variable(machine, SC_SETTING(action, speed), SC_SETTING(action, speed_variable)),
-			.falls = falls_allowed(machine, action, body),
+			.falls = falls_allowed(machine, action, body, floating),
 			.turns = SC_SETTING(action, turn_to_face),
 			.turn = std::clamp(finite_or_zero((double)SC_SETTING(action, turn_speed) * delta), 0.0, 1.0),
 			.delta = delta};

@@ -26,7 +26,8 @@ class SCFastLane;
 
 inline constexpr const char *FALLS_ON_ITS_WAY =
 		"Pulled down by gravity on the way. Turn it off for a top-down game. A 2D body whose Motion Mode is Floating "
-		"is seen from above and never falls, even with this ticked.";
+		"is seen from above and never falls, even with this ticked. In 3D, it stays at its height without this: a bird "
+		"that dives at somebody takes Move Character, with A Velocity.";
 inline constexpr const char *FALLS =
 		"Pulled down by gravity. Turn it off for a top-down game. A 2D body whose Motion Mode is Floating is seen from "
 		"above and never falls, even with this ticked.";
@@ -50,8 +51,8 @@ Node *find_target(SCMachineBase *machine, Object *action, int index, Node *body)
 
 // ---- One tick ----
 
-/// As the action's settings have it.
-SCStride stride_of(SCMachineBase *machine, Object *action, Node *body, double delta);
+/// As the action's settings have it. What else comes of Falls for a floating body is told with that.
+SCStride stride_of(SCMachineBase *machine, Object *action, Node *body, double delta, const char *floating = "");
 
 /// For who has reached somebody slower, who walks on: whether he is only a step too far off, and then he goes as fast as that
 /// one. At his own speed he would stop over and over.

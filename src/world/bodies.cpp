@@ -8,7 +8,7 @@
 #include "common/unloading.h"
 #include "common/warnings.h"
 #include "common/words.h"
-#include "sc_machine_base.h"
+#include "sc_machine.h"
 
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
@@ -16,7 +16,6 @@
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/core/math.hpp>
 
-#include <array>
 #include <set>
 
 namespace {
@@ -91,7 +90,7 @@ double gravity_out_of_water(const Object *p_body, double p_gravity) {
 									: scaled_gravity(p_body, p_gravity);
 }
 
-bool falls_allowed(Node *p_machine, Object *p_action, const Node *p_body) {
+bool falls_allowed(Node *p_machine, Object *p_action, const Node *p_body, const char *p_also) {
 	if (!read_setting_cached(p_action, SC_NAME("falls")).booleanize()) {
 		return false;
 	}
@@ -101,18 +100,20 @@ bool falls_allowed(Node *p_machine, Object *p_action, const Node *p_body) {
 	}
 	// Asked in every frame, so the text is worked out only once for each.
 	constexpr size_t MOST_KNOWN = 4096;
-	static auto *const told = new std::set<std::array<uint64_t, 3>>;
+	static auto *const told = new std::set<uint64_t>;
 	if (told->size() > MOST_KNOWN) {
 		told->clear();
 	}
-	if (!told->insert({p_machine->get_instance_id(), p_action->get_instance_id(), body->get_instance_id()}).second) {
+	if (!told->insert(p_action->get_instance_id()).second) {
 		return false;
 	}
+	const auto *machine = Object::cast_to<SCMachine>(p_machine);
+	const Ref<SCMachineTemplate> design = machine ? machine->get_template() : Ref<SCMachineTemplate>();
 	const String title = p_action->get_class().trim_prefix("SC").trim_suffix("Action").capitalize();
-	warn_once_for(p_machine, vformat("falls_floating:%s:%s", title, body->get_instance_id()),
+	warn_once_for(design.is_valid() ? (Object *)design.ptr() : p_machine, "falls_floating:" + title,
 			vformat("%s on %s has Falls ticked, but %s has its Motion Mode set to Floating, which is for games seen "
-					"from above, so it does not fall. Untick Falls on the action, or for a side-on game, set the "
+					"from above, so it does not fall%s. Untick Falls on the action, or for a side-on game, set the "
 					"body's Motion Mode to Grounded.",
-					title, name_of(p_machine), body->get_name()));
+					title, name_of(p_machine), body->get_name(), p_also));
 	return false;
 }

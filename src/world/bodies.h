@@ -14,5 +14,6 @@ double gravity_or_default(const Object *p_body, double p_gravity);
 double scaled_gravity(const Object *p_body, double p_gravity);
 /// And as much as it feels out of the water in which it swims.
 double gravity_out_of_water(const Object *p_body, double p_gravity);
-/// Whether the action's Falls lets the body fall; a floating 2D body doesn't, and the designer is told.
-bool falls_allowed(Node *p_machine, Object *p_action, const Node *p_body);
+/// Whether the action's Falls lets the body fall; a floating 2D body doesn't, and the designer is told once for a template, also
+/// what else comes of it.
+bool falls_allowed(Node *p_machine, Object *p_action, const Node *p_body, const char *p_also = "");

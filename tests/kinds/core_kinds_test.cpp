@@ -168,13 +168,32 @@ TEST_F(CoreKindsTest, EachFailingActionHasItsSayOnce) {
 	EXPECT_EQ(warnings.size(), 6u);
 }
 
-TEST_F(CoreKindsTest, WarningsCallAVariableWithoutANodeByItsName) {
+TEST_F(CoreKindsTest, WarningsSayWhatAVariableHoldsInPlaceOfANode) {
 	Dictionary from;
 	from["node_path"] = "prey";
-	play(Array::make(make("SCCarryAction", {{"from_variables", from}})), {{"prey", Variant()}});
-	ASSERT_EQ(warnings.size(), 1u);
-	EXPECT_TRUE(warnings[0].starts_with("Carry on Machine: there is no node at an empty node variable,"))
-			<< warnings[0];
+	const Variant settings = from;
+	const struct {
+		Ref<Resource> action;
+		Variant held;
+		const char *warning;
+	} cases[] = {{make("SCCarryAction", {{"from_variables", settings}}), Variant(),
+						 "Carry on Machine: there is no node at an empty node variable,"},
+			{make("SCCarryAction", {{"from_variables", settings}}), "../Hen",
+					"Carry on Machine: there is no node at prey (which holds a String, not a node),"},
+			{make("SCSetTextAction", {{"from_variables", settings}}), NodePath("../Hen"),
+					"Set Text on Machine: there is no node at prey (which holds a NodePath, not a node) to write"},
+			{make("SCCheckAction",
+					 {{"condition",
+							 make("SCPropertyCondition", {{"from_variables", settings}, {"property", "visible"}})}}),
+					3, "Property check on Machine: prey (which holds an int, not a node) points at nothing"}};
+	for (const auto &[action, held, warning] : cases) {
+		warnings.clear();
+		play(Array::make(action), {{"prey", held}});
+		run(0.05);
+		ASSERT_EQ(warnings.size(), 1u) << warning;
+		EXPECT_TRUE(warnings[0].starts_with(warning)) << warnings[0];
+		memdelete(machine);
+	}
 }
 
 TEST_F(CoreKindsTest, ACheckOnVariablesSleepsUntilOneChanges) {

@@ -421,4 +421,20 @@ TEST_F(RoundsTest, WithoutAHomeItStaysAndSaysSo) {
 	EXPECT_NE(warnings[0].find("Wander on Machine: the node named in Home was not found"), std::string::npos);
 }
 
+TEST_F(RoundsTest, AWholeSwarmThatFloatsIsToldOfOnceWithWhatComesOfIt) {
+	const Ref<Resource> swarm = design(Array::make(
+			state("Out", Array::make(make("SCWanderAction"))), state("In", Array::make(make("SCWanderAction")))));
+	for (const char *name : {"Ant", "Wasp", "Bee"}) {
+		auto *body = creature<CharacterBody2D>("CharacterBody2D", Vector2(), name);
+		body->set_motion_mode(CharacterBody2D::MOTION_MODE_FLOATING);
+		play_template(swarm, body);
+	}
+	live(0.1);
+	machine->call("go_to_state", "In");
+	live(0.1);
+	ASSERT_EQ(warnings.size(), 1u);
+	EXPECT_NE(warnings[0].find("Ant has its Motion Mode set to Floating"), std::string::npos) << warnings[0];
+	EXPECT_NE(warnings[0].find("it strolls only left and right"), std::string::npos) << warnings[0];
+}
+
 } // namespace

@@ -15,7 +15,8 @@ static var _tidy_at := 64
 # Shows a text every time. The caller has decided that it is worth it.
 static func say(text: String) -> void:
 	# So a setting is filled whose variable holds no node.
-	push_warning(text.replace(String(SCMachineAction.no_node()), "an empty node variable"))
+	var none := SCMachineAction.no_node()
+	push_warning(text.replace(String(none), SCMachineAction.name_in_line(none)))
 
 
 static func once(machine: Object, index: int, text: String) -> void:

@@ -18,8 +18,9 @@
 
 namespace {
 
-SCStride careful_stride_of(SCMachineBase *machine, Object *action, Node *body, double delta) {
-	SCStride stride = stride_of(machine, action, body, delta);
+SCStride careful_stride_of(
+		SCMachineBase *machine, Object *action, Node *body, double delta, const char *floating = "") {
+	SCStride stride = stride_of(machine, action, body, delta, floating);
 	stride.minds_edges = true;
 	return stride;
 }
@@ -75,7 +76,8 @@ struct Wander final : SCNativeAction {
 		if (goes_to_lane(machine, action, index, body, stroll)) {
 			return;
 		}
-		const SCStride stride = careful_stride_of(machine, action, body, delta);
+		const SCStride stride = careful_stride_of(
+				machine, action, body, delta, ", and without a navigation mesh it strolls only left and right");
 		const double arrive_within = SC_SETTING(action, arrive_within);
 		const double pause_for = SC_SETTING(action, pause_for);
 		const double extra = SC_SETTING(action, random_extra_pause);

@@ -59,11 +59,12 @@ String SCPlaySoundAction::_summary() const {
 	return vformat("Play %s%s", stream.is_null() ? String("(no sound)") : file_of(stream), on_node(player_path));
 }
 
-static void warn_of_player(SCMachineBase *m, const String &action_name, const NodePath &path, bool found) {
+static void warn_of_player(
+		SCMachineBase *m, const String &action_name, const NodePath &path, const String &player, bool found) {
 	warn_once_for(m, vformat("sound player:%s", path),
 			vformat("%s on %s: Player points at %s, which is %s, so the sound plays at Self instead. Pick an "
 					"AudioStreamPlayer, AudioStreamPlayer2D or AudioStreamPlayer3D under Player.",
-					action_name, name_of(m), name_in_line(path), found ? "not a sound player" : "not there"));
+					action_name, name_of(m), player, found ? "not a sound player" : "not there"));
 }
 
 static void warn_of_bus(SCMachineBase *m, const String &action_name, const StringName &bus) {
@@ -85,7 +86,9 @@ void SCPlaySoundAction::_warn_sound(SCMachineBase *m, int index, int which, bool
 					"not wait. Untick Wait For End, or use a sound that does not loop.",
 					file_of(stream, "the sound"));
 			break;
-		case NO_PLAYER: warn_of_player(m, "Play Sound", player_path, found); break;
+		case NO_PLAYER:
+			warn_of_player(m, "Play Sound", player_path, with_what_is_held(name_in_line(player_path), this, m), found);
+			break;
 		case NO_BUS: warn_of_bus(m, "Play Sound", bus); break;
 	}
 }
@@ -107,7 +110,7 @@ void SCPlaySoundAction::play_through(SCMachineBase *m, const Dictionary &record,
 		if (problem == SCSoundProblem::NO_BUS) {
 			warn_of_bus(m, action_name, bus);
 		} else {
-			warn_of_player(m, action_name, path, problem == SCSoundProblem::NOT_A_PLAYER);
+			warn_of_player(m, action_name, path, name_in_line(path), problem == SCSoundProblem::NOT_A_PLAYER);
 		}
 	});
 }

@@ -27,7 +27,7 @@ void SCStopSoundAction::_warn_stop(SCMachineBase *m, int index, int which, Node 
 	} else if (which == NOT_THERE) {
 		say_warning(vformat("Stop Sound on %s: Player points at %s, which is not there, so nothing is stopped. Pick "
 							"the sound player under Player, or leave it empty to stop every one under Self.",
-				name_of(m), name_in_line(player_path)));
+				name_of(m), with_what_is_held(name_in_line(player_path), this, m)));
 	}
 }
 
@@ -67,7 +67,8 @@ void SCPauseSoundAction::_warn_pause(SCMachineBase *m, int index, int which) {
 	if (which == NO_MUSIC) {
 		complain(m, index, "no music is playing, so there is nothing to %s. Play Music starts some.", pause_verb(mode));
 	} else if (which == NOT_A_PLAYER) {
-		say_warning(vformat("Pause Sound on %s: %s is not a sound player.", name_of(m), player_path));
+		say_warning(vformat(
+				"Pause Sound on %s: %s is not a sound player.", name_of(m), with_what_is_held(player_path, this, m)));
 	}
 }
 

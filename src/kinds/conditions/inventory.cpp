@@ -35,7 +35,8 @@ void SCInventoryHasCondition::_warn_bag_has(SCMachineBase *m, int which) {
 	const String problem =
 			which == NO_INVENTORY ? String("there is no Inventory to ask about") : no_item_words(item_variable);
 	const String advice = which == NO_INVENTORY
-			? vformat(" Add an Inventory node under %s, or point Bag at one.", SCMachineAction::name_in_line(bag_path))
+			? vformat(" Add an Inventory node under %s, or point Bag at one.",
+					  with_what_is_held(SCMachineAction::name_in_line(bag_path), this, m))
 			: String();
 	say_warning(vformat("Inventory Has on %s: %s, so the answer is no.%s", name_of(m), problem, advice));
 }

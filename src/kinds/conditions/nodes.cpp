@@ -127,7 +127,7 @@ void SCPropertyCondition::_warn_property(SCMachineBase *m, int which, Node *node
 	if (which == NO_NODE) {
 		say_warning(vformat("Property check on %s: %s points at nothing, so the answer is no. Pick the node under "
 							"Node.",
-				name_of(m), name_in_line(node_path, "Self")));
+				name_of(m), with_what_is_held(name_in_line(node_path, "Self"), this, m)));
 	} else if (which == IS_A_METHOD) {
 		say_warning(vformat("Property check on %s asks about \"%s\", which is something %s does rather than something "
 							"it has, so there is nothing to look at. Pick from the list beside the box. If the thing "

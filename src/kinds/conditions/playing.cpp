@@ -48,8 +48,9 @@ void SCPlayingCondition::_warn_playing(SCMachineBase *m, int which, Node *node) 
 	if (which >= NO_SOUND_PLAYER && which <= NO_PLAYER) {
 		const Node *there = node_path.is_empty() ? nullptr : machine_node_at(m, node_path);
 		const String problem = node_path.is_empty() ? String("there is none at or under Self")
-				: there								? vformat("%s is a %s", there->get_name(), there->get_class())
-						: vformat("Node points at %s, which is not there", name_in_line(node_path));
+				: there
+				? vformat("%s is a %s", there->get_name(), there->get_class())
+				: vformat("Node points at %s, which is not there", with_what_is_held(name_in_line(node_path), this, m));
 		say_warning(vformat("Playing check on %s wants %s to ask about, but %s, so the answer is always no. Pick one "
 							"under Node.",
 				name_of(m), wanted[which], problem));

@@ -27,7 +27,7 @@ String SCCanSeeCondition::_summary() const {
 void SCCanSeeCondition::_warn_can_see(SCMachineBase *m, int which, Node *body) {
 	say_warning(vformat("Can See on %s: %s has no Perception node, so it can never see anything. Add one under the "
 						"character, or pick one that has one under Body.",
-			name_of(m), body ? name_of(body) : name_in_line(body_path, "Self")));
+			name_of(m), body ? name_of(body) : with_what_is_held(name_in_line(body_path, "Self"), this, m)));
 }
 
 // ---- Target Lost ----
@@ -54,10 +54,10 @@ String SCTargetLostCondition::_summary() const {
 
 void SCTargetLostCondition::_warn_target_lost(SCMachineBase *m, int which, Node *node) {
 	if (which == NO_SENSES) {
-		say_warning(
-				vformat("Target Lost on %s: %s has no Perception node, so it never has anything to lose. Add one under "
-						"the character, or pick one that has one under Body.",
-						name_of(m), node ? name_of(node) : name_in_line(body_path, "Self")));
+		say_warning(vformat(
+				"Target Lost on %s: %s has no Perception node, so it never has anything to lose. Add one under "
+				"the character, or pick one that has one under Body.",
+				name_of(m), node ? name_of(node) : with_what_is_held(name_in_line(body_path, "Self"), this, m)));
 	} else if (node) {
 		warn_once_for(m, vformat("target_lost_%d", node->get_instance_id()),
 				vformat("Target Lost on %s waits %s s out of sight, but its Perception forgets after %s s (Remember "

@@ -124,7 +124,8 @@ void SCSetVariableAction::_bind_methods() {
 	about<K>("Set, add to, take away from, multiply or toggle one of the machine's variables. Value can come from "
 			 "another variable, so \"health take away damage\" is one Subtract with Value read from damage. Never "
 			 "Below and Never Above on the variable still hold.");
-	setting<&K::variable_name>("The variable to change.");
+	setting<&K::variable_name>("The variable to change. When a Check on Every Frame leads on because of it, what "
+							   "stands below isn't done any more, so change it last.");
 	setting<&K::operation>(choices<K::Operation>({{"SET", "Set"}, {"ADD", "Add"}, {"MULTIPLY", "Multiply"},
 								   {"TOGGLE", "Toggle"}, {"SUBTRACT", "Subtract"}}),
 			"What to do to it. Add, Subtract and Multiply work on numbers, places and colours. Toggle flips true and "

@@ -5,7 +5,8 @@ void SCDragAction::_bind_methods() {
 	using K = SCDragAction;
 	about<K>(
 			"Let the player pick something up with the mouse and move it, such as a card, a puzzle piece, an item or "
-			"a chair. Press on it, move the mouse, and let go to drop it. Works in 2D and in 3D, where it slides "
+			"a chair. Press on it, move the mouse, and let go to drop it. On a touch screen, only the first finger "
+			"drags. Works in 2D and in 3D, where it slides "
 			"across the ground at the height it was picked up. It needs a collision shape to be pressed on, or it can "
 			"be a sprite or a control, which are pressed on where they are drawn. A rigid body is held still while it "
 			"is carried and falls again when it is dropped. It carries on for as long as the state is active, and "

@@ -75,7 +75,7 @@ void SCTouchGestureAction::_bind_methods() {
 			 "is active, and does not hold the state up. Of things that lie over each other, such as the cards in a "
 			 "hand, each hears the touch. Where only the top one should, make them Buttons and use their pressed "
 			 "event. A bare panel over them keeps no touch away: pause the game while it is open, or ask Pointer Over "
-			 "UI.");
+			 "UI. It doesn't hear taps on buttons. Event On Input with Any Key or Button does.");
 	setting<&K::node_path>("The node a touch has to start on. Leave empty for Self, the node this Machine works on.")
 			.shown_if([](const K &k) { return k.must_start_on_it; });
 	setting<&K::must_start_on_it>(

@@ -24,7 +24,8 @@ void SCCheckAction::_bind_methods() {
 			 "to lead on with. Any condition fits, such as is a variable above a number, is something within reach, is "
 			 "the player touching me, is a property set. A new one asks once, as its state begins. To wait for a yes, "
 			 "pick Every Frame under Run Mode. It then leads on as soon as a variable changes: what another action "
-			 "works out from that one on Every Frame, such as a best score, belongs into the next state.");
+			 "works out from that one on Every Frame, such as a best score, belongs into the next state. What stands "
+			 "below the action that changes the variable isn't done any more, so change it last.");
 	setting<&K::condition>(resource("SCMachineCondition"),
 			"The question to ask. Pick any condition and its own settings appear underneath it.");
 	setting<&K::store_in>("The variable the answer goes into, as true or false. Empty stores nothing.");

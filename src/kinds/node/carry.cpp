@@ -18,8 +18,8 @@ void SCCarryAction::_bind_methods() {
 			 "Nobody is hurt while they are carried: give a "
 			 "horse a Hurt Box of its own that is on while it is ridden (Enable Node), and make health global. For "
 			 "what is held, a path that only leads up, such as ../.., begins at the hand.");
-	setting<&K::change>(
-			choices<K::Change>({{"PICK_UP", "Pick Up"}, {"PUT_DOWN", "Put Down"}, {"THROW", "Throw"}}), "What to do.");
+	setting<&K::change>(choices<K::Change>({{"PICK_UP", "Pick Up"}, {"PUT_DOWN", "Put Down"}, {"THROW", "Throw"}}),
+			"What to do. Put it down before Queue Free removes who holds it, or it is gone with them.");
 	setting<&K::node_path>(
 			"What gets picked up, put down or thrown. This is often a node variable, such as the thing just touched.");
 	setting<&K::carried_by_path>(

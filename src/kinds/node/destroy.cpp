@@ -4,7 +4,7 @@
 void SCQueueFreeAction::_bind_methods() {
 	using K = SCQueueFreeAction;
 	about<K>("Remove a node from the game, or every node in a group, such as all the pickups left on a floor or every "
-			 "bullet when a boss dies.");
+			 "bullet when a boss dies. What somebody holds is gone with them: let Carry put it down before.");
 	setting<&K::node_path>("Node to remove. Leave empty to remove Self, the node this Machine works on.")
 			.shown_if([](const K &k) { return k.group.is_empty(); });
 	setting<&K::group>("Or remove every node in this group, wherever they are." SC_JOIN_GROUP);

@@ -8,7 +8,8 @@ void SCDashAction::_bind_methods() {
 			"a dart across a gap, or an air dash to a ledge one jump too far. Say how far it goes and how long that "
 			"takes, and a dash always covers the same ground. While it runs, it alone moves the character and holds "
 			"its state up, so the state it is in is the dash: leave it on FINISHED. It works on a CharacterBody2D or a "
-			"CharacterBody3D.");
+			"CharacterBody3D. A dash ends at a standstill. To slide on, begin the next state with Set Velocity, and "
+			"give Move Character an Acceleration.");
 	setting<&K::body_path>("The character body to send. Leave empty for Self, the node this Machine works on.");
 	setting<&K::way>(choices<K::Way>({{"THE_WAY_IT_IS_MOVING", "The Way It Is Moving"},
 							 {"THE_WAY_IT_IS_FACING", "The Way It Is Facing"}, {"A_DIRECTION", "A Direction"},

@@ -82,7 +82,7 @@ void SCMoveCharacterAction::_bind_methods() {
 			"where nobody ever falls, as under water, a moving platform carries only those who ask for a floor: add a "
 			"Check for Touching, On Floor, that runs on Every Frame. A hero who is seen from above in a house and from "
 			"the side in its cellar needs Set Property for his `motion_mode`: 1 in the house, so that no cart drags "
-			"him along, and 0 in the cellar, or he won't fall.");
+			"him along, and 0 in the cellar, or he won't fall. Without this, Set Velocity lifts nobody.");
 	setting<&K::gravity>(distance(), "How strongly it is pulled down. Zero uses the project's own gravity setting.")
 			.shown_if(&K::does_fall);
 	setting<&K::falls_faster_than_it_rises>(range("0,4,0.01,or_greater,hide_slider"),

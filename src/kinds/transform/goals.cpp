@@ -54,7 +54,8 @@ void SCRotateToAction::_bind_methods() {
 					  "door, a turret, a character facing a new way.")
 			.shown_if(&shows_deep_angles);
 	setting<&K::roll>("For a 3D node, degrees to roll it to one side, around its Z axis, the one pointing forward. A "
-					  "plane banking, a head tilted.")
+					  "plane banking, a head tilted. The angles are the level's: to bank a plane that turns, let Tween "
+					  "Property change its rotation_degrees:z.")
 			.shown_if(&shows_deep_angles);
 	setting<&K::relative>("Treat the angles as a turn from where the node starts, not where to end up. A relative turn "
 						  "goes all the way round, so 360 spins once. Once only.")

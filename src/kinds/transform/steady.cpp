@@ -10,7 +10,8 @@ void SCRotateAction::_bind_methods() {
 	about<K>("Keep a node turning at a steady speed, in degrees per second, for as long as the state runs. It suits a "
 			 "coin spinning, a fan, a radar dish, or a pickup turning to catch the eye. The same speed on any "
 			 "computer, however fast it draws. A 2D node or a Control turns one way only, but a 3D node can tip, turn "
-			 "and roll at once. To turn to an angle and stop, use Rotate To.");
+			 "and roll at once. That adds to the angles in the inspector, so what lies on its side still turns around "
+			 "an upright axis. To turn to an angle and stop, use Rotate To.");
 	setting<&K::node_path>("The node to turn. Leave empty for Self, the node this Machine works on.");
 	setting<&K::degrees_per_second>("Degrees a second, for a 2D node or a Control. It turns clockwise, or "
 									"anticlockwise below zero. 360 is a whole turn every second.")

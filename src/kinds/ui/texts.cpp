@@ -67,7 +67,7 @@ void SCSetTextAction::_warn_text(SCMachineBase *m, int index, int which) {
 		warn_once_for(m, "set_text:" + String(node_path),
 				vformat("Set Text on %s: there is no node at %s to write on. Pick a Label, a Button or another node "
 						"with words under Node.",
-						name_of(m), name_in_line(node_path, "Self")));
+						name_of(m), with_what_is_held(name_in_line(node_path, "Self"), this, m)));
 	} else if (which == NO_WORDS && node) {
 		warn_once_for(m, "set_text_words:" + String(node_path),
 				vformat("Set Text on %s: %s has no words to show. It wants a Label, a Button, a RichTextLabel, a "
