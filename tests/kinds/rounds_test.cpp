@@ -422,15 +422,16 @@ TEST_F(RoundsTest, WithoutAHomeItStaysAndSaysSo) {
 }
 
 TEST_F(RoundsTest, AWholeSwarmThatFloatsIsToldOfOnceWithWhatComesOfIt) {
-	const Ref<Resource> swarm = design(Array::make(
-			state("Out", Array::make(make("SCWanderAction"))), state("In", Array::make(make("SCWanderAction")))));
+	const Ref<Resource> swarm =
+			design(Array::make(state("Out", Array::make(make("SCWanderAction")), Array::make(transition("rain", "In"))),
+					state("In", Array::make(make("SCWanderAction")))));
 	for (const char *name : {"Ant", "Wasp", "Bee"}) {
 		auto *body = creature<CharacterBody2D>("CharacterBody2D", Vector2(), name);
 		body->set_motion_mode(CharacterBody2D::MOTION_MODE_FLOATING);
 		play_template(swarm, body);
 	}
 	live(0.1);
-	machine->call("go_to_state", "In");
+	machine->call("send_event", "rain");
 	live(0.1);
 	ASSERT_EQ(warnings.size(), 1u);
 	EXPECT_NE(warnings[0].find("Ant has its Motion Mode set to Floating"), std::string::npos) << warnings[0];
