@@ -26,8 +26,7 @@ class SCFastLane;
 
 inline constexpr const char *FALLS_ON_ITS_WAY =
 		"Pulled down by gravity on the way. Turn it off for a top-down game. A 2D body whose Motion Mode is Floating "
-		"is seen from above and never falls, even with this ticked. In 3D, it stays at its height without this: a bird "
-		"that dives at somebody takes Move Character, with A Velocity.";
+		"is seen from above and never falls, even with this ticked. In 3D, it stays at its height without this.";
 inline constexpr const char *FALLS =
 		"Pulled down by gravity. Turn it off for a top-down game. A 2D body whose Motion Mode is Floating is seen from "
 		"above and never falls, even with this ticked.";

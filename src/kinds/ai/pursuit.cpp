@@ -12,7 +12,7 @@ void SCChaseAction::_bind_methods() {
 			 "navigation mesh when the character has a NavigationAgent under it, and in a straight line when it has "
 			 "not, so the same action suits a maze and an open field. It stops a little short of its target and sends "
 			 "an event when it gets there, often the cue for an attack. On stairs, set the agent's Path Desired "
-			 "Distance to 0.5.");
+			 "Distance to 0.5. A bird that dives at somebody in 3D takes Move Character, with A Velocity.");
 	setting<&K::body_path>("The character doing the chasing. Leave empty for Self, the node this Machine works on.");
 	setting<&K::target_variable>(
 			"Chase whatever is in this variable instead of what the Perception node found. Leave it empty to use the "
