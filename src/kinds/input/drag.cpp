@@ -4,18 +4,17 @@
 void SCDragAction::_bind_methods() {
 	using K = SCDragAction;
 	about<K>(
-			"Let the player pick something up with the mouse and move it, such as a card, a puzzle piece, an item or "
-			"a chair. Press on it, move the mouse, and let go to drop it. On a touch screen, only the first finger "
-			"drags. Works in 2D and in 3D, where it slides "
-			"across the ground at the height it was picked up. It needs a collision shape to be pressed on, or it can "
-			"be a sprite or a control, which are pressed on where they are drawn. A rigid body is held still while it "
-			"is carried and falls again when it is dropped. It carries on for as long as the state is active, and "
-			"does not hold the state up. If picking it up leads to another state, that one needs a Drag, too. A "
-			"control that is dropped beside its place in a container, such as a card in a row, lies there until Call "
-			"Method calls queue_sort on the container. To click a thing as well, such as a puzzle piece that a click "
-			"turns, put Touch Gesture above Drag. In a heap, all under the mouse hear that: give only the state to "
-			"which Picked Up Event leads a Touch Gesture. Buttons that lie over it keep their clicks, and a bare panel "
-			"doesn't: pause the game while it is open, or ask Pointer Over UI.");
+			"Let the player pick something up with the mouse and move it, such as a card, a puzzle piece, an item or a "
+			"chair. Press on it, move the mouse, and let go to drop it. On a touch screen, only the first finger "
+			"drags. Works in 2D and in 3D, where it slides across the ground at the height it was picked up. It needs "
+			"a collision shape to be pressed on, or it can be a sprite or a control, which are pressed on where they "
+			"are drawn. A rigid body is held still while it is carried and falls again when it is dropped. It carries "
+			"on for as long as the state is active, and does not hold the state up. If picking it up leads to another "
+			"state, that one needs a Drag, too. A control that is dropped beside its place in a container, such as a "
+			"card in a row, lies there until Call Method calls queue_sort on the container. To click a thing as well, "
+			"such as a puzzle piece that a click turns, put Touch Gesture above Drag. In a heap, all under the mouse "
+			"hear that: give only the state to which Picked Up Event leads a Touch Gesture. Buttons that lie over it "
+			"keep their clicks, and a bare panel doesn't: pause the game while it is open, or ask Pointer Over UI.");
 	setting<&K::node_path>(
 			"What gets dragged. Leave empty for Self, the node this Machine works on. A sprite or a plain node can be "
 			"pressed on in the areas below it, too: turn off Pickable (in 3D Ray Pickable) on one that isn't for that, "

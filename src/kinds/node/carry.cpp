@@ -14,10 +14,9 @@ void SCCarryAction::_bind_methods() {
 			 "picks up what he touches has it back at once after Put Down or Throw. Let a Wait follow in the same "
 			 "state. What was a child of a cart is that again after Put Down, wherever it lies, and leaves with the "
 			 "cart. Let Reparent follow, with Wait For Previous ticked. Whoever a ferry has carried falls through its "
-			 "deck when put down: let them ride, as on any AnimatableBody, or take Reparent instead. "
-			 "Nobody is hurt while they are carried: give a "
-			 "horse a Hurt Box of its own that is on while it is ridden (Enable Node), and make health global. For "
-			 "what is held, a path that only leads up, such as ../.., begins at the hand.");
+			 "deck when put down: let them ride, as on any AnimatableBody, or take Reparent instead. Nobody is hurt "
+			 "while they are carried: give a horse a Hurt Box of its own that is on while it is ridden (Enable Node), "
+			 "and make health global. For what is held, a path that only leads up, such as ../.., begins at the hand.");
 	setting<&K::change>(choices<K::Change>({{"PICK_UP", "Pick Up"}, {"PUT_DOWN", "Put Down"}, {"THROW", "Throw"}}),
 			"What to do. Put it down before Queue Free removes who holds it, or it is gone with them.");
 	setting<&K::node_path>(

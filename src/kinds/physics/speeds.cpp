@@ -9,9 +9,9 @@ void SCSetVelocityAction::_bind_methods() {
 			 "the body is doing on it, so a direction can change without cancelling a fall. A character walked by Move "
 			 "Character has its sideways speed set by that action every frame, so there only the up-and-down speed "
 			 "lasts, as for a bounce or a launch pad, and only while its Falls is ticked. To push a walking character "
-			 "sideways, use Apply Force. With a "
-			 "formula between Get Velocity and this, tick Physics Tick on the machine, or a ball sticks to walls. A "
-			 "ball that is put back rolls off again until its angular_velocity is set to 0, too, with Set Property.");
+			 "sideways, use Apply Force. With a formula between Get Velocity and this, tick Physics Tick on the "
+			 "machine, or a ball sticks to walls. A ball that is put back rolls off again until its angular_velocity "
+			 "is set to 0, too, with Set Property.");
 	setting<&K::node_path>("The body. Leave empty for Self, the node this Machine works on.");
 	setting<&K::velocity>(anything(Variant::VECTOR3),
 			"The speed and direction, in metres per second in 3D or pixels per second in 2D. A 2D body uses X and Y.");

@@ -57,17 +57,16 @@ void SCChangeSceneAction::_bind_methods() {
 			.shown_if(&K::goes_elsewhere);
 	setting<&K::arrive_at>(
 			"The name of a spot in the new scene, such as a Marker2D or Marker3D called CaveDoor, where the player "
-			"arrives. A player whose template has Carries Over ticked is stood there, and when nobody "
-			"is carried over the new scene's own player is. Coming out of the cave then puts them at the cave door, "
-			"not back at the start of the village. In 3D they look the way the spot is turned, and as the new scene "
-			"has them when it isn't. Put the spot a step in front of a door, inside the room, so that whoever turns "
-			"back touches the door again. What would lead on whoever arrives in it, such as a door, a ferry or a trap, "
-			"waits until they have stepped out: a scene that traps them at once begins with its first state. Empty "
-			"leaves them where the new scene puts them. Companions whose "
-			"template carries over, too, arrive beside the player when they came along, and nobody else does. "
-			"One whom Instantiate makes there stands where they are made, so make them at the player. To come "
-			"back to where the player was, as after a battle, first put a Marker2D or Marker3D there (Move To, with "
-			"Duration 0), and name it on the way back.")
+			"arrives. A player whose template has Carries Over ticked is stood there, and when nobody is carried over "
+			"the new scene's own player is. Coming out of the cave then puts them at the cave door, not back at the "
+			"start of the village. In 3D they look the way the spot is turned, and as the new scene has them when it "
+			"isn't. Put the spot a step in front of a door, inside the room, so that whoever turns back touches the "
+			"door again. What would lead on whoever arrives in it, such as a door, a ferry or a trap, waits until they "
+			"have stepped out: a scene that traps them at once begins with its first state. Empty leaves them where "
+			"the new scene puts them. Companions whose template carries over, too, arrive beside the player when they "
+			"came along, and nobody else does. One whom Instantiate makes there stands where they are made, so make "
+			"them at the player. To come back to where the player was, as after a battle, first put a Marker2D or "
+			"Marker3D there (Move To, with Duration 0), and name it on the way back.")
 			.shown_if(&K::goes_elsewhere);
 	setting<&K::arrive_at_variable>("Read the spot's name from this text variable instead, so two doors sharing one "
 									"template can each put the player in a different place.")
