@@ -5,6 +5,7 @@
 #include "world/body_notes.h"
 #include "world/facing.h"
 
+#include <godot_cpp/classes/animatable_body2d.hpp>
 #include <godot_cpp/classes/animated_sprite2d.hpp>
 #include <godot_cpp/classes/navigation_agent2d.hpp>
 #include <godot_cpp/classes/navigation_agent3d.hpp>
@@ -126,6 +127,20 @@ TEST_F(CreaturesTest, WhomAMachineLedRoundACornerLooksTheWayItLedHimLast) {
 	memdelete(machine);
 	live(0.5);
 	EXPECT_LT(looks(hero).distance_to(Vector2(0, 1)), 0.05f);
+}
+
+TEST_F(CreaturesTest, AFerryTurnsNobodyWhoStandsOnIt) {
+	Node *ferry = solid<AnimatableBody2D>("Ferry", Vector2(0, 20), rectangle(2000, 10));
+	CharacterBody2D *hero = solid<CharacterBody2D>("Hero", Vector2(), rectangle(20, 30));
+	for (int frame = 0; frame < 40; frame++) {
+		const bool walks = frame < 20;
+		set_node_position(ferry, Vector2(walks ? 0 : (float)(20 - frame) * 3, 20));
+		hero->set_velocity(Vector2(walks ? 100 : 0, 10));
+		hero->move_and_slide();
+		physics();
+		EXPECT_EQ(looks(hero), Vector2(1, 0)) << frame;
+	}
+	EXPECT_LT(hero->get_position().x, 0);
 }
 
 TEST_F(CreaturesTest, WhoBacksOffStillLooksAtHisFoe) {
@@ -835,7 +850,8 @@ TEST_F(WaysTest, WhoFleesAlongTheRimNeitherTremblesNorGetsRightOntoIt) {
 		double wolf_speed;
 	};
 	for (const Case &each : {Case{"the wolf stands inland", Vector2(2.5f, -15), Vector2(0.5f, -15), 0},
-				 {"he is driven into a corner between two rims", Vector2(0, 27), Vector2(-3, 24), 3}}) {
+				 {"he is driven into a corner between two rims", Vector2(0, 27), Vector2(-3, 24), 3},
+				 {"he is held in that corner", Vector2(2, 29), Vector2(-1, 25), 3.5}}) {
 		SCOPED_TRACE(each.what);
 		Node *deer = somebody(world, "Deer", 0), *wolf = somebody(world, "Wolf", -4);
 		set_node_position(deer, Vector3(each.deer.x, 0.9f, each.deer.y));
@@ -845,7 +861,7 @@ TEST_F(WaysTest, WhoFleesAlongTheRimNeitherTremblesNorGetsRightOntoIt) {
 		int turns_back = 0;
 		float furthest = 0;
 		Vector3 went;
-		for (int frame = 0; frame < 300; frame++) {
+		for (int frame = 0; frame < 600; frame++) {
 			const Vector3 from = node_position(deer), wolf_at = node_position(wolf);
 			if (apart(world, deer, wolf) > 1.5) {
 				set_node_position(wolf, wolf_at.move_toward(from, (float)each.wolf_speed / 60));

@@ -781,17 +781,41 @@ TEST_F(ClickToMoveTest, ABoxIsntCaughtAtTheCornersOfATable) {
 	solid<StaticBody2D>("Table", Vector2(300, 200), rectangle(200, 100))->reparent(room);
 	room->bake_navigation_polygon(false);
 	run(0.1);
-	for (const float beside : {-40, -20, 0, 20, 40}) {
-		CharacterBody2D *walker = solid<CharacterBody2D>("Walker", Vector2(100, 200 + beside), rectangle(20, 20));
+	const auto put_walker = [&](float p_y) {
+		CharacterBody2D *walker = solid<CharacterBody2D>("Walker", Vector2(100, p_y), rectangle(20, 20));
+		// They pass through each other.
+		walker->set_collision_layer(2);
 		play(Array::make(make(CLICK, {{"stop_within", 3}}),
 					 make("SCMoveCharacterAction", {{"direction_variable", "way"}, {"speed", 150}, {"falls", false}})),
 				{{"way", Vector2()}}, walker);
+		return walker;
+	};
+	for (const float beside : {-40, -20, 0, 20, 40}) {
+		CharacterBody2D *walker = put_walker(200 + beside);
 		const Vector2 goal(500, 200 - beside);
 		click(goal);
 		run(5);
 		EXPECT_LT(walker->get_position().distance_to(goal), 5) << beside;
 		memdelete(walker);
 	}
+
+	// Some of these pass a corner by a hair.
+	std::vector<const CharacterBody2D *> walkers;
+	for (float y = 140; y <= 260; y += 6) {
+		walkers.push_back(put_walker(y));
+	}
+	click(Vector2(500, 240));
+	std::vector<Vector2> went(walkers.size());
+	int turns_back = 0;
+	for (int frame = 0; frame < 150; frame++) {
+		run(FRAME);
+		for (size_t i = 0; i < walkers.size(); i++) {
+			const Vector2 goes = walkers[i]->get_velocity().normalized();
+			turns_back += goes.dot(went[i]) < -0.3f;
+			went[i] = goes;
+		}
+	}
+	EXPECT_EQ(turns_back, 0) << "on their way";
 }
 
 /// The mesh leads through the doorway, as nobody bakes it anew for each door.

@@ -5,6 +5,8 @@
 #include "sc_machine_base.h"
 #include "world/facing.h"
 
+#include <godot_cpp/classes/animatable_body2d.hpp>
+#include <godot_cpp/classes/animatable_body3d.hpp>
 #include <godot_cpp/classes/navigation_agent2d.hpp>
 #include <godot_cpp/classes/navigation_agent3d.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
@@ -203,11 +205,36 @@ TEST_F(PursuitTest, WhatIsInTheWayIsReachedOnceItHasHeldHimUp) {
 	}
 }
 
-/// Nobody lands there.
-TEST_F(PursuitTest, WhoWalksIntoTheWaterAfterSomebodyReachesHimAsHeSinks) {
+/// Its side holds him up until it is low enough to step onto.
+TEST_F(PursuitTest, WhoWaitsForALiftOnItsWayDownHasReachedItOnceHeIsOnIt) {
 	for (const World &world : {worlds[0], worlds[2]}) {
 		SCOPED_TRACE(world.name);
-		ground(world, -20, 2);
+		ground(world, -20, 20);
+		Node *lift = block<AnimatableBody2D, AnimatableBody3D>(world, "Lift", 6, 0.8, Vector2(6, 1)),
+			 *guest = somebody(world, "Guest", 0);
+		play(Array::make(suited(world, "SCMoveCharacterAction",
+								 {{"heading", 1}, {"toward_variable", "lift"}, {"arrived_event", "Reached"}},
+								 {{"stop_within", 1.5}}),
+					 make("SCStepUpAction", {{"tallest_step", 0.4 * world.metre}})),
+				{{"lift", lift}}, guest);
+		for (int tick = 0; tick < 240 && heard().empty(); tick++) {
+			const float height = std::max(1.3f - (float)tick / 60, -0.3f);
+			set_node_position(
+					lift, world.metre > 1 ? Variant(Vector2(6, -height) * 32) : Variant(Vector3(6, height, 0)));
+			physics();
+		}
+		EXPECT_NEAR(apart(world, guest, lift), 1.5, 0.1);
+		memdelete(lift);
+		memdelete(guest);
+	}
+}
+
+/// Nobody lands there, also where it has a bottom.
+TEST_F(PursuitTest, WhoWalksIntoTheWaterAfterSomebodyReachesHimAsHeSinks) {
+	for (const auto &[world, bottom] :
+			{std::pair(worlds[0], -20), {worlds[0], -3}, {worlds[2], -20}, {worlds[2], -3}}) {
+		SCOPED_TRACE(testing::Message() << world.name << bottom);
+		Node *const level[] = {ground(world, -20, 2), ground(world, -20, 20, bottom)};
 		Node *wolf = somebody(world, "Wolf", 0, 0, Vector2(0.8f, 1.8f)),
 			 *sheep = somebody(world, "Sheep", 5, -3, Vector2(0.8f, 1.8f));
 		play(Array::make(suited(world, "SCChaseAction", {{"target_variable", "prey"}})), {{"prey", sheep}}, wolf);
@@ -218,8 +245,9 @@ TEST_F(PursuitTest, WhoWalksIntoTheWaterAfterSomebodyReachesHimAsHeSinks) {
 		wolf->call("translate", world.metre > 1 ? Variant(Vector2(-40, -20)) : Variant(Vector3(-1.2f, 0.5f, 0)));
 		live(0.3);
 		EXPECT_EQ(heard().size(), 1u);
-		memdelete(wolf);
-		memdelete(sheep);
+		for (Node *node : {wolf, sheep, level[0], level[1]}) {
+			memdelete(node);
+		}
 	}
 }
 
