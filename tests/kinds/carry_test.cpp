@@ -10,6 +10,8 @@
 #include <godot_cpp/classes/sprite2d.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
 #include <godot_cpp/classes/static_body3d.hpp>
+#include <godot_cpp/classes/vehicle_body3d.hpp>
+#include <godot_cpp/classes/vehicle_wheel3d.hpp>
 
 using namespace stage;
 
@@ -419,6 +421,37 @@ TEST_F(CarryTest, AStackFallsAndWhatIsThrownFlies) {
 	act(hand, PUT_DOWN, "../../Crate");
 	run(2);
 	EXPECT_NEAR(thing->get_position().y, 0, 0.05);
+}
+
+TEST_F(CarryTest, ACarThatIsLiftedKeepsItsWheels) {
+	tree->set_physics_interpolation_enabled(true);
+	solid<StaticBody3D>("Floor", Vector3(0, -0.5f, 0), box({100, 1, 100}));
+	VehicleBody3D *car = solid<VehicleBody3D>("Car", Vector3(0, 1, 0), box({2, 0.6f, 4}));
+	car->set_mass(800);
+	for (const float side : {-0.8f, 0.8f}) {
+		for (const float end : {-1.4f, 1.4f}) {
+			VehicleWheel3D *wheel = memnew(VehicleWheel3D);
+			wheel->set_position(Vector3(side, -0.2f, end));
+			car->add_child(wheel);
+		}
+	}
+	Node3D *crane = add<Node3D>("Crane");
+	crane->set_position(Vector3(0, 4, 0));
+	run(1);
+	act(crane, PICK_UP, String(car->get_path()));
+	for (int step = 0; step < 60; step++) {
+		crane->set_position(crane->get_position() - Vector3(0.3f, 0, 0));
+		run(FRAME);
+	}
+	act(crane, PUT_DOWN, String(car->get_path()));
+	double fastest = 0;
+	for (int step = 0; step < 120; step++) {
+		run(FRAME);
+		fastest = std::max(fastest, (double)car->get_linear_velocity().length());
+	}
+	EXPECT_LT(fastest, 12);
+	EXPECT_NEAR(car->get_position().x, -18, 1);
+	tree->set_physics_interpolation_enabled(false);
 }
 
 TEST_F(CarryTest, WhatIsLetGoOfAtAWallStaysOnThisSide) {

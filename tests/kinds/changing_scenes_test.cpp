@@ -22,6 +22,7 @@
 #include <godot_cpp/classes/v_box_container.hpp>
 
 #include <functional>
+#include <map>
 #include <thread>
 
 using namespace stage;
@@ -259,6 +260,40 @@ TEST_F(ChangingScenesTest, WhatAFirstStateMakesAnewIsAsItWasLeft) {
 		EXPECT_EQ(left->get("position"), Variant(Vector2(12, 3)));
 		EXPECT_EQ(machine_in(left)->get("current_state").stringify(), "Awake");
 	}
+}
+
+TEST_F(ChangingScenesTest, TheDenThatHasLostItsWolfGetsTheNewOne) {
+	const char *const path = "res://wood.tscn";
+	// He tells on each visit that he has come, and each den makes a wolf then.
+	const Ref<Resource> hunter = design(Array::make(
+			state("Coming", Array::make(make("SCSendEventAction", {{"event_name", "came"}, {"reach", 2}})))));
+	hunter->set("carries_over", true);
+	const Ref<Resource> den = design(Array::make(state("Empty", Array(), Array::make(transition("came", "Breeding"))),
+			state("Breeding", Array::make(make("SCInstantiateAction", {{"scene", files[0]}})),
+					Array::make(transition("FINISHED", "Empty")))));
+	Node *wood = put("Wood");
+	for (const char *name : {"Left", "Middle", "Right"}) {
+		put(name, wood, Vector2((float)wood->get_child_count() * 100, 0), den);
+	}
+	put("Hunter", wood, Vector2(), hunter);
+	file(path, wood);
+	const auto wolves = [&] {
+		std::map<float, Node *> all;
+		for (const Variant &each : Array(scene()->get_children())) {
+			Node *node = Object::cast_to<Node>(each.get_validated_object());
+			if (const Node *machine = machine_in(node); machine && machine->get("template") == Variant(wolf_design)) {
+				all[Vector2(node->get("position")).x] = node;
+			}
+		}
+		return all;
+	};
+	change(path);
+	ASSERT_EQ(wolves().size(), 3u);
+	memdelete(wolves()[100]);
+	change(CAVE);
+	change(path);
+	EXPECT_EQ(wolves().size(), 3u);
+	EXPECT_TRUE(wolves().contains(100));
 }
 
 TEST_F(ChangingScenesTest, APauseThatWasEndedDoesntComeBack) {

@@ -1255,6 +1255,20 @@ TEST_F(ComingBackTest, WhatMovesOnAndOnGoesOn) {
 	});
 }
 
+TEST_F(ComingBackTest, WhoStrollsKeepsHisHome) {
+	const Ref<Resource> wander = make("SCWanderAction",
+			{{"radius", 50.0}, {"speed", 900.0}, {"pause_for", 0.1}, {"random_extra_pause", 0.0}, {"falls", false}});
+	Node *top = level();
+	put("Villager", top, Vector2(100, 100), design(Array::make(state("Ambling", Array::make(wander)))));
+	enter(top);
+	run(0.1);
+	in_scene("Villager")->set("position", Vector2(500, 100));
+	expect_each_time([&](const char *how) {
+		run(1);
+		EXPECT_LT(place_of("Villager").distance_to(Vector2(100, 100)), 51) << how;
+	});
+}
+
 TEST_F(ComingBackTest, AMachineInsideAnotherGoesOnToo) {
 	const Ref<Resource> inner = design(
 			Array::make(state("First", Array(), Array::make(transition("go", "Second"))), state("Second", Array())));

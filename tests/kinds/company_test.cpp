@@ -194,3 +194,29 @@ TEST_F(CompanyTest, ARegionActsBeforeItIsLedOn) {
 	SCMachine *own = Object::cast_to<SCMachine>(machine);
 	EXPECT_TRUE(own->is_in_state(own->find_state("Done")));
 }
+
+TEST_F(CompanyTest, AStateHearsEachOfThoseWhoAnswerAsItBegins) {
+	for (const int foes : {1, 3}) {
+		Node *board = loose("Board");
+		const Ref<Resource> their_turn = state("Their Turn",
+				Array::make(make("SCSendEventAction", {{"event_name", "act"}, {"reach", A_GROUP}, {"to_group", "foes"}})));
+		their_turn->set("sub_states",
+				Array::make(state("Listening", Array(), Array::make(transition("done", "Counting"))),
+						state("Counting", Array::make(count("done")), Array::make(transition("FINISHED", "Hearing On"))),
+						state("Hearing On", Array(), Array::make(transition("done", "Counting")))));
+		SCMachine *counts = machine_on(board, Array::make(their_turn), Array::make(variable("done", 0)));
+		// They are walled in, and say so at once.
+		const Ref<Resource> done = make("SCSendEventAction",
+				{{"event_name", "done"}, {"reach", A_NODE}, {"to_node_path", NodePath("/root/Board")}});
+		for (int i = 0; i < foes; i++) {
+			Node *foe = add("Foe");
+			foe->add_to_group("foes");
+			machine_on(foe,
+					Array::make(state("Waiting", Array(), Array::make(transition("act", "Acting"))),
+							state("Acting", Array::make(done))));
+		}
+		root->add_child(board);
+		EXPECT_EQ(counts->get_value("done"), Variant(foes));
+		clear(tree);
+	}
+}

@@ -151,6 +151,45 @@ TEST_F(DrivingTest, ACarThatIsPutBackOntoTheRoadStands) {
 	EXPECT_LT(speed(), 1);
 }
 
+TEST_F(DrivingTest, ACarKeepsTheSpeedThatAnotherStateGivesIt) {
+	floor();
+	const Ref<Resource> wait = make("SCWaitAction", {{"seconds", 0.1}}),
+						driving = make("SCDriveAction", {{"accelerate_input", "gas"}, {"store_speed_in", "speed"}});
+	const struct {
+		const char *what;
+		Node *car;
+		Array actions;
+		/// How long it drives before, and how fast it is behind it.
+		double seconds, fast;
+	} cases[] = {
+			{"a hop", kart(), Array::make(make("SCJumpAction", {{"height", 1.0}}), wait), 1, 10},
+			{"a push at the start", kart(),
+					Array::make(make("SCSetVelocityAction", {{"velocity", Vector3(0, 0, -15)}})), 0, 15},
+			{"one from above", solid<CharacterBody2D>("Racer", Vector2(), rectangle(60, 30)),
+					Array::make(make("SCSetVelocityAction", {{"velocity", Vector2(15, 0)}})), 0, 15},
+	};
+	for (const auto &each : cases) {
+		root->remove_child(each.car);
+	}
+	for (const auto &[what, car, actions, before, fast] : cases) {
+		root->add_child(car);
+		play_states(Array::make(state("Ready", Array(), Array::make(transition("on", "Racing"), transition("act", "Acting"))),
+							state("Racing", Array::make(driving), Array::make(transition("act", "Acting"))),
+							state("Acting", actions, Array::make(transition("FINISHED", "Racing")))),
+				{{"speed", 0.0}}, car);
+		hold({"gas"});
+		if (before > 0) {
+			machine->call("send_event", "on");
+		}
+		seconds(before);
+		hold({});
+		machine->call("send_event", "act");
+		seconds(0.3);
+		EXPECT_NEAR(speed(), fast, 3) << what;
+		memdelete(car);
+	}
+}
+
 TEST_F(DrivingTest, AKerbIsNoCrashForACarThatStepsUp) {
 	floor();
 	solid<StaticBody3D>("Pavement", Vector3(0, 0, -30), box({400, 0.3f, 30}));

@@ -567,6 +567,48 @@ TEST_F(FightingTest, ALargeBlowFindsItsFoeAmongTheTiles) {
 	EXPECT_EQ(health(foe), 9);
 }
 
+/// In a crowd, each leaves out those whom others have found nothing to hurt in.
+TEST_F(FightingTest, InACrowdEachBlowHitsWhoeverCanBeHurtByNow) {
+	for (const World &world : arenas) {
+		SCOPED_TRACE(world.name);
+		std::vector<Node *> crowd;
+		const auto strikes = [&](Node *p_zombie) {
+			Node *claws = memnew(Node);
+			claws->set_script(script("hit_box"));
+			claws->set("knockback", 0.0);
+			p_zombie->add_child(claws);
+			return claws;
+		};
+		for (int i = 0; i < 12; i++) {
+			crowd.push_back(fighter(world, 0.1, 0, "Zombie"));
+			memdelete(crowd.back()->get_child(1));
+		}
+		strikes(crowd[0]);
+		Node *sword = strikes(crowd[1]);
+		sword->set("on", false);
+		physics();
+		physics();
+		// In the same frame in which the first one has looked, a bystander can be hurt, and somebody is there.
+		Node *skin = memnew(Node);
+		skin->set_script(script("hurt_box"));
+		crowd[2]->add_child(skin);
+		play(Array(), {{"health", 10}}, crowd[2]);
+		Node *hero = fighter(world, 0, 0, "Hero");
+		sword->set("on", true);
+		sword->set("on", false);
+		EXPECT_EQ(health(crowd[2]), 9);
+		EXPECT_EQ(health(hero), 9);
+		physics();
+		live(1);
+		EXPECT_LT(health(hero), 9) << "by the first one";
+		EXPECT_LT(health(crowd[2]), 9);
+		for (Node *each : crowd) {
+			memdelete(each);
+		}
+		memdelete(hero);
+	}
+}
+
 TEST_F(FightingTest, KnocksBackWhoeverMovesByAScriptOfTheirOwn) {
 	CharacterBody2D *foe = Object::cast_to<CharacterBody2D>(fighter(worlds[1], 0.8));
 	Ref<GDScript> own_script;

@@ -68,6 +68,31 @@ TEST_F(FlowActionsTest, TimerGoesOnFromWhatOthersWrite) {
 	expect_same(value("time left"), 29.0, "written by somebody else");
 }
 
+// A quiz against the clock: each answer leads to the next question.
+TEST_F(FlowActionsTest, AClockGoesOnHoweverOftenItsStateIsLeft) {
+	const struct {
+		const char *what;
+		bool count_up;
+		Variant before, after;
+	} cases[] = {{"down in whole seconds", false, 30, 27}, {"down", false, 30.0, 27.0},
+			{"up in whole seconds", true, 0, 3}, {"up", true, 0.0, 3.0}};
+	for (const auto &[what, count_up, before, after] : cases) {
+		const Ref<Resource> timer = make("SCTimerAction",
+				{{"variable_name", "time"}, {"seconds", 30.0}, {"restart_each_time", false}, {"count_up", count_up}});
+		play_states(Array::make(state("Question", Array::make(timer), Array::make(transition("answer", "Right"))),
+							state("Right", Array(), Array::make(transition("next", "Question")))),
+				{{"time", before}});
+		for (int answers = 0; answers < 10; answers++) {
+			idle(0.3);
+			for (const char *event : {"answer", "next"}) {
+				machine->call("send_event", event);
+			}
+		}
+		expect_same(value("time"), after, what);
+		memdelete(machine);
+	}
+}
+
 TEST_F(FlowActionsTest, TimersWithoutAVariableDoNotDisturbEachOther) {
 	const auto timer = [](double p_seconds, const char *p_event) {
 		return make("SCTimerAction", {{"variable_name", ""}, {"seconds", p_seconds}, {"finished_event", p_event}});

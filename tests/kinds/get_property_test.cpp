@@ -22,7 +22,7 @@ TEST_F(GetPropertyTest, ReadsWhatIsNamed) {
 		Variant value;
 	};
 	const Case cases[] = {{"position", Vector2(1, 2)}, {"position:y", 2.0}, {"modulate:a", 0.5}, {"visible", true},
-			{"parts:bulb", Array::make(3)}, {"lit", Variant()}};
+			{"parts:bulb", Array::make(3)}, {"lit", Variant()}, {"name", "Lamp"}};
 	for (const Case &each : cases) {
 		expect_same(after("SCGetPropertyAction",
 							{{"node_path", lamp->get_path()}, {"property", each.property}, {"store_in", "it"}},

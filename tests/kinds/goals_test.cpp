@@ -1,4 +1,5 @@
 // Things that go to a place, an angle or a size and then stay, and what is kicked and springs back.
+#include "bodies_stage.h"
 #include "common/values.h"
 #include "inspected.h"
 #include "kind_stage.h"
@@ -6,6 +7,7 @@
 
 #include <godot_cpp/classes/animatable_body2d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/container.hpp>
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/node2d.hpp>
@@ -18,7 +20,7 @@ using namespace stage;
 
 namespace {
 
-class GoalsTest : public KindStage {
+class GoalsTest : public WithBodies<KindStage> {
 protected:
 	/// One action on the node, after which the state "Done" follows.
 	Node *go(Node *p_node, const char *p_kind, const Settings &p_settings, const Settings &p_variables = {}) {
@@ -336,6 +338,26 @@ TEST_F(GoalsTest, WhoIsSetBackWhileAPushLastsStaysThere) {
 	machine->call("send_event", "back");
 	run(1);
 	EXPECT_LT(hero->get_position().distance_to(Vector2(-50, 0)), 0.1f);
+}
+
+TEST_F(GoalsTest, TwoWhoChangePlacesGetThere) {
+	const auto expect_swapped = [&](const auto &p_first, const auto &p_second, auto *p_one, auto *p_other) {
+		for (const auto &[body, place] : {std::pair(p_one, p_first), {p_other, p_second}}) {
+			body->set_position(place);
+		}
+		run(0.1);
+		play(Array::make(make("SCMoveToAction", {{"node_path", p_one->get_path()}, {"to", p_second}, {"duration", 0.0}}),
+				make("SCMoveToAction", {{"node_path", p_other->get_path()}, {"to", p_first}, {"duration", 0.0}})));
+		run(0.1);
+		EXPECT_LT(p_one->get_position().distance_to(p_second), 0.01f);
+		EXPECT_LT(p_other->get_position().distance_to(p_first), 0.01f);
+	};
+	const Ref<Shape2D> flat = rectangle(30, 40);
+	const Ref<Shape3D> deep = box(Vector3(1, 2, 1));
+	expect_swapped(Vector2(-100, 0), Vector2(100, 0), solid<CharacterBody2D>("One", Vector2(), flat),
+			solid<CharacterBody2D>("Two", Vector2(), flat));
+	expect_swapped(Vector3(-5, 0, 0), Vector3(5, 0, 0), solid<CharacterBody3D>("Three", Vector3(), deep),
+			solid<CharacterBody3D>("Four", Vector3(), deep));
 }
 
 TEST_F(GoalsTest, BodiesMoveInThePhysicsFrames) {

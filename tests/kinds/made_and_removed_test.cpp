@@ -327,6 +327,13 @@ TEST_F(MadeAndRemovedTest, WhatBelongsToTheScreenStandsWhereItIsPut) {
 					  ->get_global_position(),
 			Vector2(50, 35))
 			<< "on its plot";
+	root->set_canvas_transform(Transform2D(0, Vector2(-100, 0)));
+	EXPECT_EQ(spawned<Control>(card,
+					  {{"at", A_NODE}, {"at_node_path", enemy->get_path()}, {"parent_path", layer->get_path()}}, panel)
+					  ->get_global_position(),
+			Vector2(200, 200))
+			<< "over an enemy, as the camera shows him";
+	root->set_canvas_transform(Transform2D());
 }
 
 TEST_F(MadeAndRemovedTest, In3dItLooksTheWayTheNodeLooks) {

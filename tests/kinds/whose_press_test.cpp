@@ -275,6 +275,36 @@ TEST_F(ShownWhosePressTest, ACardIsPickedUpBesideTheButtonsOnIt) {
 	EXPECT_TRUE(picks_up(on_it)) << "a part of the card";
 }
 
+TEST_F(ShownWhosePressTest, AWindowStaysWhileASliderInItIsMoved) {
+	Panel *window = shown<Panel>("Window");
+	window->set_size(Vector2(300, 300));
+	play(Array::make(make("SCDragAction")), {}, window);
+	const struct {
+		const char *pressed;
+		Settings settings;
+		Node *parent;
+		bool moves;
+	} cases[] = {{"TextureRect", {}, window, true}, {"HSlider", {}, window, false},
+			{"HSlider", {{"editable", false}}, window, true}, {"VScrollBar", {}, window, false},
+			{"VScrollBar", {}, root, false}};
+	for (const auto &[pressed, settings, parent, moves] : cases) {
+		Control *part = Object::cast_to<Control>(ClassDB::instantiate(pressed));
+		for (const auto &[name, value] : settings) {
+			part->set(name, value);
+		}
+		parent->add_child(part);
+		part->set_size(Vector2(100, 100));
+		part->set_global_position(window->get_position() + Vector2(50, 50));
+		const Vector2 before = window->get_position(), there = before + Vector2(100, 100);
+		down(there);
+		mouse_to(root, there + Vector2(20, 20));
+		run(0.1);
+		up();
+		EXPECT_EQ(window->get_position() != before, moves) << pressed << (parent == root ? " over it" : "");
+		memdelete(part);
+	}
+}
+
 TEST_F(ShownWhosePressTest, WhoDragsASliderLooksNowhere) {
 	add<Node3D>("Car");
 	Camera3D *camera = add<Camera3D>("Camera");
