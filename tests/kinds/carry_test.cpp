@@ -428,29 +428,23 @@ TEST_F(CarryTest, ACarThatIsLiftedKeepsItsWheels) {
 	solid<StaticBody3D>("Floor", Vector3(0, -0.5f, 0), box({100, 1, 100}));
 	VehicleBody3D *car = solid<VehicleBody3D>("Car", Vector3(0, 1, 0), box({2, 0.6f, 4}));
 	car->set_mass(800);
-	for (const float side : {-0.8f, 0.8f}) {
-		for (const float end : {-1.4f, 1.4f}) {
-			VehicleWheel3D *wheel = memnew(VehicleWheel3D);
-			wheel->set_position(Vector3(side, -0.2f, end));
-			car->add_child(wheel);
-		}
+	for (const Vector2 &place : {Vector2(-0.8f, -1.4f), Vector2(0.8f, -1.4f), Vector2(-0.8f, 1.4f), Vector2(0.8f, 1.4f)}) {
+		VehicleWheel3D *wheel = memnew(VehicleWheel3D);
+		wheel->set_position(Vector3(place.x, -0.2f, place.y));
+		car->add_child(wheel);
 	}
 	Node3D *crane = add<Node3D>("Crane");
 	crane->set_position(Vector3(0, 4, 0));
-	run(1);
+	run(0.5);
 	act(crane, PICK_UP, String(car->get_path()));
-	for (int step = 0; step < 60; step++) {
-		crane->set_position(crane->get_position() - Vector3(0.3f, 0, 0));
+	while (crane->get_position().x < 18) {
+		crane->set_position(crane->get_position() + Vector3(0.3f, 0, 0));
 		run(FRAME);
 	}
 	act(crane, PUT_DOWN, String(car->get_path()));
-	double fastest = 0;
-	for (int step = 0; step < 120; step++) {
-		run(FRAME);
-		fastest = std::max(fastest, (double)car->get_linear_velocity().length());
-	}
-	EXPECT_LT(fastest, 12);
-	EXPECT_NEAR(car->get_position().x, -18, 1);
+	run(2);
+	EXPECT_GT(car->get_basis().get_column(1).y, 0.99) << "it lies on its roof";
+	EXPECT_LT(car->get_position().distance_to(Vector3(18, 0.5f, 0)), 0.5f);
 	tree->set_physics_interpolation_enabled(false);
 }
 
