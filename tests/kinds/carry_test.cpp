@@ -428,7 +428,8 @@ TEST_F(CarryTest, ACarThatIsLiftedKeepsItsWheels) {
 	solid<StaticBody3D>("Floor", Vector3(0, -0.5f, 0), box({100, 1, 100}));
 	VehicleBody3D *car = solid<VehicleBody3D>("Car", Vector3(0, 1, 0), box({2, 0.6f, 4}));
 	car->set_mass(800);
-	for (const Vector2 &place : {Vector2(-0.8f, -1.4f), Vector2(0.8f, -1.4f), Vector2(-0.8f, 1.4f), Vector2(0.8f, 1.4f)}) {
+	for (const Vector2 &place :
+			{Vector2(-0.8f, -1.4f), Vector2(0.8f, -1.4f), Vector2(-0.8f, 1.4f), Vector2(0.8f, 1.4f)}) {
 		VehicleWheel3D *wheel = memnew(VehicleWheel3D);
 		wheel->set_position(Vector3(place.x, -0.2f, place.y));
 		car->add_child(wheel);

@@ -199,10 +199,12 @@ TEST_F(CompanyTest, AStateHearsEachOfThoseWhoAnswerAsItBegins) {
 	for (const int foes : {1, 3}) {
 		Node *board = loose("Board");
 		const Ref<Resource> their_turn = state("Their Turn",
-				Array::make(make("SCSendEventAction", {{"event_name", "act"}, {"reach", A_GROUP}, {"to_group", "foes"}})));
+				Array::make(
+						make("SCSendEventAction", {{"event_name", "act"}, {"reach", A_GROUP}, {"to_group", "foes"}})));
 		their_turn->set("sub_states",
 				Array::make(state("Listening", Array(), Array::make(transition("done", "Counting"))),
-						state("Counting", Array::make(count("done")), Array::make(transition("FINISHED", "Hearing On"))),
+						state("Counting", Array::make(count("done")),
+								Array::make(transition("FINISHED", "Hearing On"))),
 						state("Hearing On", Array(), Array::make(transition("done", "Counting")))));
 		SCMachine *counts = machine_on(board, Array::make(their_turn), Array::make(variable("done", 0)));
 		// They are walled in, and say so at once.

@@ -173,7 +173,8 @@ TEST_F(DrivingTest, ACarKeepsTheSpeedThatAnotherStateGivesIt) {
 	}
 	for (const auto &[what, car, actions, before, fast] : cases) {
 		root->add_child(car);
-		play_states(Array::make(state("Ready", Array(), Array::make(transition("on", "Racing"), transition("act", "Acting"))),
+		play_states(Array::make(state("Ready", Array(),
+										Array::make(transition("on", "Racing"), transition("act", "Acting"))),
 							state("Racing", Array::make(driving), Array::make(transition("act", "Acting"))),
 							state("Acting", actions, Array::make(transition("FINISHED", "Racing")))),
 				{{"speed", 0.0}}, car);

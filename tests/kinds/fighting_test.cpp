@@ -567,45 +567,50 @@ TEST_F(FightingTest, ALargeBlowFindsItsFoeAmongTheTiles) {
 	EXPECT_EQ(health(foe), 9);
 }
 
-/// In a crowd, each leaves out those whom others have found nothing to hurt in.
-TEST_F(FightingTest, InACrowdEachBlowHitsWhoeverCanBeHurtByNow) {
+/// In a crowd, nobody looks again at those in whom others have just found nothing to hurt.
+TEST_F(FightingTest, InACrowdABlowHitsWhoeverCanBeHurtByNow) {
+	const auto add_box = [&](const char *p_script, Node *p_body) {
+		Node *made = memnew(Node);
+		made->set_script(script(p_script));
+		p_body->add_child(made);
+		return made;
+	};
 	for (const World &world : arenas) {
 		SCOPED_TRACE(world.name);
-		std::vector<Node *> crowd;
-		const auto strikes = [&](Node *p_zombie) {
-			Node *claws = memnew(Node);
-			claws->set_script(script("hit_box"));
-			claws->set("knockback", 0.0);
-			p_zombie->add_child(claws);
-			return claws;
-		};
-		for (int i = 0; i < 12; i++) {
-			crowd.push_back(fighter(world, 0.1, 0, "Zombie"));
-			memdelete(crowd.back()->get_child(1));
-		}
-		strikes(crowd[0]);
-		Node *sword = strikes(crowd[1]);
-		sword->set("on", false);
-		physics();
-		physics();
-		// In the same frame in which the first one has looked, a bystander can be hurt, and somebody is there.
-		Node *skin = memnew(Node);
-		skin->set_script(script("hurt_box"));
-		crowd[2]->add_child(skin);
-		play(Array(), {{"health", 10}}, crowd[2]);
 		Node *hero = fighter(world, 0, 0, "Hero");
-		sword->set("on", true);
+		std::vector<Node *> crowd;
+		for (int i = 0; i < 12; i++) {
+			crowd.push_back(somebody(world, "Zombie", 0.1, -0.9));
+		}
+		// His own sword comes first, and spares him.
+		add_box("hit_box", hero);
+		add_box("hit_box", crowd[0]);
+		Node *sword = add_box("hit_box", crowd[1]);
 		sword->set("on", false);
-		EXPECT_EQ(health(crowd[2]), 9);
+		live(0.1);
 		EXPECT_EQ(health(hero), 9);
-		physics();
-		live(1);
-		EXPECT_LT(health(hero), 9) << "by the first one";
-		EXPECT_LT(health(crowd[2]), 9);
+
+		const auto expect_struck_at_once = [&](const Node *p_body, const char *p_who) {
+			sword->set("on", true);
+			sword->set("on", false);
+			EXPECT_EQ(health(p_body), 9) << p_who;
+			live(0.1);
+		};
+		for (Node *each : {crowd[2], crowd[3]}) {
+			play(Array(), {{"health", 10}}, each);
+		}
+		Node *newcomer = fighter(world, 0, 0, "Newcomer");
+		newcomer->set("collision_layer", 2);
+		expect_struck_at_once(newcomer, "who has just come");
+		add_box("hurt_box", crowd[2]);
+		expect_struck_at_once(crowd[2], "who can be hurt since a moment ago");
+		add_box("hurt_box", crowd[3]);
+		live(0.1);
+		EXPECT_EQ(health(crowd[3]), 9) << "by the claws";
+		crowd.insert(crowd.end(), {hero, newcomer});
 		for (Node *each : crowd) {
 			memdelete(each);
 		}
-		memdelete(hero);
 	}
 }
 

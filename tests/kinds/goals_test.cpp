@@ -346,7 +346,8 @@ TEST_F(GoalsTest, TwoWhoChangePlacesGetThere) {
 			body->set_position(place);
 		}
 		run(0.1);
-		play(Array::make(make("SCMoveToAction", {{"node_path", p_one->get_path()}, {"to", p_second}, {"duration", 0.0}}),
+		play(Array::make(
+				make("SCMoveToAction", {{"node_path", p_one->get_path()}, {"to", p_second}, {"duration", 0.0}}),
 				make("SCMoveToAction", {{"node_path", p_other->get_path()}, {"to", p_first}, {"duration", 0.0}})));
 		run(0.1);
 		EXPECT_LT(p_one->get_position().distance_to(p_second), 0.01f);
