@@ -21,6 +21,8 @@
 
 #include <poll.h>
 
+#include <fstream>
+
 using namespace stage;
 
 namespace {
@@ -1044,7 +1046,7 @@ protected:
 	Ref<RefCounted> server = ClassDB::instantiate("TCPServer"), line = ClassDB::instantiate("PacketPeerStream");
 	int64_t game = 0, main_thread = 0;
 
-	void play_apart(Node *p_scene) {
+	void play_apart(Node *p_scene, const String &p_project = "res://") {
 		const Ref<PackedScene> scene = stage::make<PackedScene>();
 		scene->pack(p_scene);
 		ResourceSaver::get_singleton()->save(scene, "user://game.tscn");
@@ -1053,7 +1055,7 @@ protected:
 		// Without a sanitizer's own library, that engine can't load the tests' one.
 		OS::get_singleton()->set_environment("LD_PRELOAD", OS::get_singleton()->get_environment("preload"));
 		game = OS::get_singleton()->create_process(OS::get_singleton()->get_environment("program"),
-				{"--headless", "--path", ProjectSettings::get_singleton()->globalize_path("res://"), "--remote-debug",
+				{"--headless", "--path", ProjectSettings::get_singleton()->globalize_path(p_project), "--remote-debug",
 						address, "--scene", "user://game.tscn"});
 		OS::get_singleton()->unset_environment("LD_PRELOAD");
 		ASSERT_TRUE(wait_until([this] { return server->call("is_connection_available"); }));
@@ -1171,4 +1173,58 @@ TEST_F(DebuggedGameTest, ShowsPausedMachinesOneAfterTheOther) {
 		}
 	}
 	EXPECT_EQ(breaks, 2);
+}
+
+/// No space can be asked there outside of a physics step.
+TEST_F(DebuggedGameTest, PhysicsOnAThreadOfItsOwnEndsNoGame) {
+	// The same project but for its settings.
+	const std::filesystem::path project = user_folder / "project";
+	std::filesystem::create_directory(project);
+	for (const auto &each : std::filesystem::directory_iterator(
+				 ProjectSettings::get_singleton()->globalize_path("res://").utf8().get_data())) {
+		std::filesystem::create_symlink(each.path(), project / each.path().filename());
+	}
+	std::filesystem::remove(project / "project.godot");
+	std::ofstream(project / "project.godot") << R"(config_version=5
+[application]
+config/name="tests"
+[physics]
+2d/run_on_separate_thread=true
+3d/run_on_separate_thread=true
+)";
+
+	const auto add_below = [](Node *p_parent, const String &p_class, const char *p_name) {
+		Node *made = Object::cast_to<Node>(ClassDB::instantiate(p_class));
+		made->set_name(p_name);
+		p_parent->add_child(made);
+		return made;
+	};
+	const auto carry = [](const char *p_state, int p_change, const char *p_next) {
+		return state(p_state,
+				Array::make(make("SCCarryAction", {{"change", p_change}, {"node_path", NodePath("../Key")}})),
+				Array::make(transition("FINISHED", p_next)));
+	};
+	const Ref<Resource> acts =
+			design(Array::make(carry("Picking Up", 0, "Putting Down"), carry("Putting Down", 1, "Pointing"),
+					state("Pointing",
+							Array::make(make("SCMousePickAction"),
+									make("SCSendEventAction", {{"event_name", "enough"}, {"delay", 0.1}})),
+							Array::make(transition("enough", "Done"))),
+					state("Done", Array())));
+	Node *level = memnew(Node);
+	add_below(level, "Camera3D", "Camera");
+	for (const String world : {"2D", "3D"}) {
+		Node *hero = add_below(level, "CharacterBody" + world, "Hero");
+		add_below(hero, "CollisionShape" + world, "Shape")->set("shape", ClassDB::instantiate("CapsuleShape" + world));
+		add_below(hero, "Area" + world, "Key");
+		hero->add_child(new_machine({{"template", acts}}));
+	}
+	own_all_below(level, level);
+	play_apart(level, "user://project");
+	memdelete(level);
+	for (int done = 0; done < 2;) {
+		const Array message = next_message_of({"tallowmere:state"});
+		ASSERT_FALSE(message.is_empty()) << done;
+		done += Array(message[2])[1] == Variant("Done");
+	}
 }
