@@ -74,6 +74,25 @@ TEST_F(MachineEventsTest, FinishedBelongsToTheRunThatSendsIt) {
 	EXPECT_EQ(told("exit"), (Log{"A exit", "B exit"}));
 }
 
+// What ends a state before its turn doesn't end the next one, too.
+TEST_F(MachineEventsTest, FinishedIsForTheStateThatBegins) {
+	const Ref<Actor> stays = actor("stays");
+	const auto waits = [&](const char *p_name) {
+		return state(p_name, Array::make(stays), Array::make(transition("go", "C"), transition("FINISHED", "D")));
+	};
+	start(Array::make(waits("A"), waits("B"), waits("C"), state("D", Array())));
+	for (const auto &[sent, end] : {std::pair(Words{"FINISHED"}, "D"), {Words{"go", "FINISHED"}, "C"}}) {
+		m->connect("state_changed", doing([&] {
+			for (const std::string &event : sent) {
+				m->send_event(event.c_str());
+			}
+		}),
+				Object::CONNECT_ONE_SHOT);
+		m->go_to("B");
+		EXPECT_EQ(now(), end);
+	}
+}
+
 TEST_F(MachineEventsTest, ForwardersComeFirst) {
 	start(Array::make(hearing("S", "go")));
 	bool takes = true;
