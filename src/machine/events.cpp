@@ -300,8 +300,8 @@ bool SCMachineBase::Event::deliver_innermost_first(SCRun *p_run) const {
 	return true;
 }
 
-/// What other runs that were entered with it have sent before its turn: the first leads on from there, and each further one from
-/// whatever stands in its place by then.
+/// What others have sent before its turn: the first leads on from there, and each further one from whatever stands in its place
+/// by then. A FINISHED was meant for this run alone.
 void SCMachineBase::take_kept_events(SCRun *p_run) {
 	const SCRun *around = p_run->get_parent();
 	const uint32_t slot = p_run->get_parent_slot();

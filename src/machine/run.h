@@ -313,11 +313,11 @@ public:
 
 	/// Other runs that are entered with it have their turn first.
 	bool awaits_turn = false;
-	/// What leads on from here and came before its turn.
 	struct KeptEvent {
 		StringName name;
 		Variant data;
 	};
+	/// What leads on from here and came before its turn.
 	std::vector<KeptEvent> kept_events;
 
 	std::vector<Timer> timers;

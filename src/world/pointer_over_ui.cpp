@@ -95,7 +95,7 @@ static const Viewport *innermost_view(const Viewport *p_window) {
 	return view;
 }
 
-/// A button, a slider, a list, a box for text.
+/// A button, a slider, a list, a box for text. A scroll bar never has the focus.
 static bool is_worked_by_clicks(const Control *p_control) {
 	const Control::FocusMode focus = p_control->get_focus_mode();
 	return Object::cast_to<BaseButton>(p_control) || Object::cast_to<ScrollBar>(p_control) ||

@@ -21,7 +21,7 @@ bool is_click_free_for(const Node *p_node, uint64_t p_button);
 /// The same for the click that is new in this frame. Without one the node is free to take a key.
 bool is_new_click_free_for(const Node *p_node);
 
-/// Whether that click moves a slider or a scroll bar, and not the node that has it in itself.
+/// Whether that click slides a slider or a scroll bar that is part of the node, which stays where it is then.
 bool is_new_click_sliding_part_of(const Node *p_node);
 
 /// Whether another control takes the clicks on the middle of this one. Both are in the tree.

@@ -20,13 +20,13 @@ const EVERY_LAYER := 0xFFFFFFFF
 @export var shape := Shape.BOX:
 	set(value):
 		shape = value
-		_query = null
+		_form = null
 ## From its middle to its edge: metres in 3D, pixels in 2D. There, what is less than a pixel means metres, too: the usual 0.6
 ## is 19 pixels.
 @export var size := SIZE:
 	set(value):
 		size = value
-		_query = null
+		_form = null
 ## Where its middle is, as the character sees it: in 2D, X above 0 is ahead, also where Flip Sprite turns the picture to the
 ## left. With two, one for each side, each stays on its own. Who is beaten by a jump on the head needs it lower, with its top
 ## below the head, or that jump hurts.
@@ -35,7 +35,7 @@ const EVERY_LAYER := 0xFFFFFFFF
 var height := 0.0:
 	set(value):
 		height = value
-		_query = null
+		_form = null
 ## How much health a hit takes away.
 @export var damage := 1.0
 ## A number of its machine that takes the place of the damage.
@@ -60,8 +60,7 @@ var height := 0.0:
 		set_physics_process.call_deferred(on)
 		if on and is_inside_tree() and not _is_scene_put_back():
 			# Somebody may have appeared in this very frame.
-			_layers.clear()
-			_asked.clear()
+			_known_in = -1
 			_strike()
 
 # Who hears of its hits; null means the character's machine.
@@ -75,15 +74,15 @@ var _struck := {}
 var _struck_first_at := 0
 # Those who have just held it, by id, each with the physics frame until which it spares them.
 var _spared := {}
-# What it asks of the physics space each step, made anew when its own form changes.
-var _query: RefCounted
+# The shape that it asks about in each step, made anew when its size or its kind changes.
+var _form: Resource
 
-# For each group, the layers of its members, as they were in this physics frame.
+# What all of them know of each group, and in which physics frame that was so: on which layers its members are, and how to ask
+# the space about them. That leaves out whoever was touched in this frame and can't be hurt: in a crowd that stands on one hero,
+# nobody looks at the others again.
 static var _layers := {}
-static var _layers_at := 0
-# For each group, what asks the physics space, without all that was touched in this physics frame and can't be hurt: in a crowd
-# that stands on one hero, nobody looks at the others again.
-static var _asked := {}
+static var _queries := {}
+static var _known_in := -1
 
 
 func _ready() -> void:
@@ -126,17 +125,18 @@ func _strike() -> void:
 	var striker := get_parent()
 	# Each thing, by id, with its Hurt Box.
 	var reached := {}
-	for touched in _touched_by(striker):
-		var box := _hurt_box_at(touched)
-		if (not box or _is_part_of(striker, box) or _spares(box.get_parent())
+	var touched := _touched_by(striker)
+	for part: Node in touched:
+		var box: Node = touched[part]
+		if (_is_part_of(striker, box) or _spares(box.get_parent())
 				or (hurts_group.is_empty() and _has_made(box.get_parent(), striker))):
 			continue
 		# The halves of a slime outlive the blow that has split it.
 		if swing > 0 and _struck and box.came_at > _struck_first_at:
 			continue
-		var thing := _thing_to_hurt(touched, box)
-		if (thing and not _struck.has(thing.get_instance_id()) and not reached.has(thing.get_instance_id())
-				and not SCMachineBase.native_helper(&"has_been_put_elsewhere", [touched])):
+		var thing := _thing_to_hurt(part, box)
+		if (not _struck.has(thing.get_instance_id()) and not reached.has(thing.get_instance_id())
+				and not SCMachineBase.native_helper(&"has_been_put_elsewhere", [part])):
 			reached[thing.get_instance_id()] = box
 	if reached.is_empty():
 		return
@@ -172,24 +172,25 @@ static func _hurt(reached: Dictionary, harm: float, striker: Node, push: float, 
 
 # ---- Who is there ----
 
-# The bodies and areas that it reaches.
-func _touched_by(striker: Node) -> Array:
+# The bodies and areas that it reaches and can hurt, each with its Hurt Box.
+func _touched_by(striker: Node) -> Dictionary:
 	if not is_inside_tree() or not (striker is Node2D or striker is Node3D):
-		return []
+		return {}
 	var layers := _layers_to_hurt()
 	if layers == 0:
-		return []
-	if not _query:
-		_query = _new_query(striker is Node3D)
-	var group := [hurts_group, striker is Node3D]
-	if not _asked.has(group):
-		_asked[group] = PhysicsShapeQueryParameters3D.new() if striker is Node3D else PhysicsShapeQueryParameters2D.new()
-		_asked[group].collide_with_areas = true
-	var query: RefCounted = _asked[group]
-	query.shape = _query.shape
+		return {}
+	var is_3d := striker is Node3D
+	if not _form:
+		_form = _new_form(is_3d)
+	var group := [hurts_group, is_3d]
+	if not _queries.has(group):
+		_queries[group] = PhysicsShapeQueryParameters3D.new() if is_3d else PhysicsShapeQueryParameters2D.new()
+		_queries[group].collide_with_areas = true
+	var query: RefCounted = _queries[group]
+	query.shape = _form
 	query.collision_mask = layers
 	var space
-	if striker is Node3D:
+	if is_3d:
 		query.transform = striker.global_transform.translated_local(offset)
 		space = striker.get_world_3d().direct_space_state
 	else:
@@ -197,12 +198,12 @@ func _touched_by(striker: Node) -> Array:
 		space = striker.get_world_2d().direct_space_state
 	# Where a level is built of tiles, a large blow touches a great many of them, too.
 	const MOST_TOUCHED := 256
-	var touched := []
+	var touched := {}
 	var others: Array[RID] = []
 	for touch: Dictionary in space.intersect_shape(query, MOST_TOUCHED):
 		var box := _hurt_box_at(touch.collider)
 		if box and _thing_to_hurt(touch.collider, box):
-			touched.append(touch.collider)
+			touched[touch.collider] = box
 		else:
 			others.append(touch.rid)
 	# Where they are spread out, the list would cost more than it saves.
@@ -232,37 +233,36 @@ func _is_one_for_each_side(striker: Node) -> bool:
 	return false
 
 
-func _new_query(is_3d: bool) -> RefCounted:
-	var query = PhysicsShapeQueryParameters3D.new() if is_3d else PhysicsShapeQueryParameters2D.new()
+func _new_form(is_3d: bool) -> Resource:
 	# Sizes may come out of variables.
 	var reach := maxf(size, 0.0) * (Senses.PIXELS_PER_METRE if size < 1.0 and not is_3d else 1.0)
+	var form: Resource
 	if shape == Shape.BALL and height > reach * 2.0:
-		query.shape = CapsuleShape3D.new() if is_3d else CapsuleShape2D.new()
-		query.shape.height = height
-		query.shape.radius = reach
+		form = CapsuleShape3D.new() if is_3d else CapsuleShape2D.new()
+		form.height = height
+		form.radius = reach
 	elif shape == Shape.BALL and height > 0.0 and height < reach * 2.0:
-		query.shape = CylinderShape3D.new() if is_3d else RectangleShape2D.new()
+		form = CylinderShape3D.new() if is_3d else RectangleShape2D.new()
 		if is_3d:
-			query.shape.height = height
-			query.shape.radius = reach
+			form.height = height
+			form.radius = reach
 		else:
-			query.shape.size = Vector2(reach * 2.0, height)
+			form.size = Vector2(reach * 2.0, height)
 	elif shape == Shape.BALL:
-		query.shape = SphereShape3D.new() if is_3d else CircleShape2D.new()
-		query.shape.radius = reach
+		form = SphereShape3D.new() if is_3d else CircleShape2D.new()
+		form.radius = reach
 	else:
-		query.shape = BoxShape3D.new() if is_3d else RectangleShape2D.new()
-		query.shape.size = (Vector3.ONE if is_3d else Vector2.ONE) * (reach * 2.0)
-	query.collide_with_areas = true
-	return query
+		form = BoxShape3D.new() if is_3d else RectangleShape2D.new()
+		form.size = (Vector3.ONE if is_3d else Vector2.ONE) * (reach * 2.0)
+	return form
 
 
 # The layers of all that it can hurt. In a crowd that is after one hero, nobody then touches the others of it.
 func _layers_to_hurt() -> int:
-	if _layers_at != Engine.get_physics_frames():
-		_layers_at = Engine.get_physics_frames()
+	if _known_in != Engine.get_physics_frames():
+		_known_in = Engine.get_physics_frames()
 		_layers.clear()
-		_asked.clear()
+		_queries.clear()
 	var group := hurts_group if hurts_group else HurtBox.HURTABLE
 	if not _layers.has(group):
 		_layers[group] = _layers_of(group)

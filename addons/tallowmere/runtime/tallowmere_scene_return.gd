@@ -64,18 +64,21 @@ static func let_others_begin() -> void:
 
 # What was made anew does so to what is there of the last visit, or a pet would stand there twice.
 static func _let_give_way(made: Array) -> void:
-	# By the parent, and by what they were made of.
-	var all_new := {}
+	# Those that stand beside one another and were made of the same.
+	var rows := {}
 	for node in made:
 		var kind := SceneNodes.made_of(node) if _stays(node) else ""
 		if kind:
-			all_new.get_or_add([node.get_parent(), kind], []).append(node)
-	for beside in all_new:
-		var new_ones: Array = all_new[beside]
-		if not is_instance_valid(beside[0]):
+			rows.get_or_add([node.get_parent(), kind], []).append(node)
+	for row in rows:
+		var parent = row[0]
+		var kind: String = row[1]
+		var new_ones: Array = rows[row]
+		# It may have gone with somebody who gave way.
+		if not is_instance_valid(parent):
 			continue
-		var left: Array = beside[0].get_children().filter(
-				func(other): return SceneNodes.made_of(other) == beside[1] and _stays(other) and not new_ones.has(other))
+		var left: Array = parent.get_children().filter(
+				func(other): return SceneNodes.made_of(other) == kind and _stays(other) and not new_ones.has(other))
 		# Of three dens, the one that has lost its bat gets the new one.
 		var are_some_gone := left.size() < new_ones.size()
 		for other in left:

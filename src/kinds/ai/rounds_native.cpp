@@ -55,9 +55,13 @@ struct Wander final : SCNativeAction {
 		const NodePath home_path = SC_SETTING(action, home_path);
 		Node *home = home_path.is_empty() ? body : picked_node(machine, StringName(), home_path);
 		Stroll &stroll = machine->memory<Stroll>(index);
-		const Variant home_then = home_path.is_empty() ? stroll.home : Variant();
+		const Variant last_home = home_path.is_empty() ? stroll.home : Variant();
 		stroll = Stroll();
-		stroll.home = home_then.get_type() == Variant::NIL && home ? node_position(home) : home_then;
+		if (last_home.get_type() != Variant::NIL) {
+			stroll.home = last_home;
+		} else if (home) {
+			stroll.home = node_position(home);
+		}
 		stroll.stays_here = false;
 		if (!home) {
 			action->call(SC_NAME("_warn_no_home"), machine);

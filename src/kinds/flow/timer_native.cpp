@@ -24,8 +24,8 @@ struct Time : SCExactNumber {
 	}
 };
 
-/// The exact time behind a machine's variable. A clock that shows whole seconds goes on there, however often its state is left and
-/// come to again.
+/// The exact time behind a machine's variable, which outlasts the state. A clock that shows whole seconds would else lose what it
+/// has of the next one whenever its state is left.
 SCExactNumber &last_time(const SCMachineBase *machine, const StringName &variable) {
 	static auto &times = *new SCByObject<SCNameTable<SCExactNumber>>;
 	return times.of(machine->get_instance_id())[variable];
@@ -109,7 +109,8 @@ private:
 			const bool count_up = SC_SETTING(action, count_up);
 			shown = whole_number(count_up ? std::floor(time + HAIR) : std::ceil(time - HAIR));
 		}
-		static_cast<SCExactNumber &>(memory) = {time, shown};
+		memory.exact = time;
+		memory.wrote = shown;
 		if (const StringName variable = SC_SETTING(action, variable_name); !variable.is_empty()) {
 			last_time(machine, variable) = memory;
 			machine->set_value(variable, shown);

@@ -168,7 +168,7 @@ private:
 		const Ref<PhysicsRayQueryParameters3D> query =
 				PhysicsRayQueryParameters3D::create(from, to, (uint32_t)layers, TypedArray<RID>());
 		query->set_collide_with_areas(true);
-		PhysicsDirectSpaceState3D *space = camera->get_world_3d()->get_direct_space_state();
+		PhysicsDirectSpaceState3D *space = space_around(camera);
 		const Dictionary hit = space ? space->intersect_ray(query) : Dictionary();
 		return hit.is_empty() ? Found() : Found{hit["collider"], hit["position"]};
 	}

@@ -320,7 +320,7 @@ private:
 					warn(SCInstantiateAction::NO_PLACE);
 				}
 				r_new.stand_at(chosen, offset);
-				// A label in the HUD goes over the one that was picked, as on the screen.
+				// A label in the HUD goes where the picked one is seen on the screen.
 				const CanvasLayer *hud = hud_around(node_of(r_new.parent));
 				const Node2D *flat = Object::cast_to<Node2D>(chosen);
 				if (at == SCInstantiateAction::A_NODE && hud && flat && flat->is_inside_tree() && !hud_around(flat)) {

@@ -74,7 +74,7 @@ void travel_along(CharacterBody3D *car, const Vector3 &way) { car->set_meta(trav
 Vector2 along_ground(const Vector2 &velocity) { return velocity; }
 Vector3 along_ground(const Vector3 &velocity) { return Vector3(velocity.x, 0, velocity.z); }
 
-/// Whether nobody else has changed its velocity since it was driven, or since it came.
+/// Whether nobody else has changed its velocity since it was driven. One that never was has stood until now.
 template <typename Body>
 bool moves_as_left(const Body *car) {
 	const auto velocity = along_ground(car->get_velocity());
@@ -236,12 +236,13 @@ SCByObject<LeftAt> &places_left() {
 template <typename Body>
 void park_unless_driven(Body *left) {
 	constexpr double TAKES_OVER_WITHIN = 0.2;
-	const auto park = [left_in = last_driven_frame(left)](Body *car) {
+	const int64_t left_in = last_driven_frame(left);
+	const auto park = [left_in](Body *car) {
 		if (last_driven_frame(car) == left_in && moves_as_left(car)) {
 			stand_still(car);
 		}
 	};
-	places_left().of(left->get_instance_id()) = {node_position(left), last_driven_frame(left)};
+	places_left().of(left->get_instance_id()) = {node_position(left), left_in};
 	call_after(left, TAKES_OVER_WITHIN, when_called(left, "Drive: park", park));
 }
 
