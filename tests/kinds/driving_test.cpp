@@ -151,40 +151,34 @@ TEST_F(DrivingTest, ACarThatIsPutBackOntoTheRoadStands) {
 	EXPECT_LT(speed(), 1);
 }
 
-TEST_F(DrivingTest, ACarKeepsTheSpeedThatAnotherStateGivesIt) {
+TEST_F(DrivingTest, ACarKeepsTheSpeedThatItHasInAnotherState) {
 	floor();
-	const Ref<Resource> wait = make("SCWaitAction", {{"seconds", 0.1}}),
-						driving = make("SCDriveAction", {{"accelerate_input", "gas"}, {"store_speed_in", "speed"}});
+	const Ref<Resource> jump = make("SCJumpAction", {{"height", 1.0}}), wait = make("SCWaitAction", {{"seconds", 0.1}});
+	const auto push = [](const Variant &p_velocity) { return make("SCSetVelocityAction", {{"velocity", p_velocity}}); };
 	const struct {
 		const char *what;
-		Node *car;
+		bool is_flat;
 		Array actions;
-		/// How long it drives before, and how fast it is behind it.
-		double seconds, fast;
-	} cases[] = {
-			{"a hop", kart(), Array::make(make("SCJumpAction", {{"height", 1.0}}), wait), 1, 10},
-			{"a push at the start", kart(),
-					Array::make(make("SCSetVelocityAction", {{"velocity", Vector3(0, 0, -15)}})), 0, 15},
-			{"one from above", solid<CharacterBody2D>("Racer", Vector2(), rectangle(60, 30)),
-					Array::make(make("SCSetVelocityAction", {{"velocity", Vector2(15, 0)}})), 0, 15},
-	};
-	for (const auto &each : cases) {
-		root->remove_child(each.car);
-	}
-	for (const auto &[what, car, actions, before, fast] : cases) {
-		root->add_child(car);
-		play_states(Array::make(state("Ready", Array(),
-										Array::make(transition("on", "Racing"), transition("act", "Acting"))),
-							state("Racing", Array::make(driving), Array::make(transition("act", "Acting"))),
-							state("Acting", actions, Array::make(transition("FINISHED", "Racing")))),
-				{{"speed", 0.0}}, car);
-		hold({"gas"});
-		if (before > 0) {
-			machine->call("send_event", "on");
+		/// How long it drives before, and how fast it is afterwards.
+		double seconds_before, fast;
+	} cases[] = {{"as it hops", false, Array::make(jump, wait), 1, 10},
+			{"as it is pushed off at the start", false, Array::make(push(Vector3(0, 0, -15))), 0, 15},
+			{"the same from above", true, Array::make(push(Vector2(15, 0))), 0, 15}};
+	for (const auto &[what, is_flat, actions, seconds_before, fast] : cases) {
+		Node *car = is_flat ? (Node *)solid<CharacterBody2D>("Racer", Vector2(), rectangle(60, 30)) : kart();
+		const Ref<Resource> driving = make("SCDriveAction", {{"accelerate_input", "gas"}, {"store_speed_in", "speed"}});
+		Array states = Array::make(state("Racing", Array::make(driving), Array::make(transition("act", "Acting"))),
+				state("Acting", actions, Array::make(transition("FINISHED", "Racing"))));
+		if (seconds_before == 0) {
+			states.reverse();
 		}
-		seconds(before);
-		hold({});
-		machine->call("send_event", "act");
+		play_states(states, {{"speed", 0.0}}, car);
+		if (seconds_before > 0) {
+			hold({"gas"});
+			seconds(seconds_before);
+			hold({});
+			machine->call("send_event", "act");
+		}
 		seconds(0.3);
 		EXPECT_NEAR(speed(), fast, 3) << what;
 		memdelete(car);
