@@ -6,6 +6,9 @@
 
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/packed_scene.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
+
+#include <thread>
 
 namespace stage {
 
@@ -115,6 +118,27 @@ protected:
 		p_more.insert(p_more.begin(), {"go_to", 1});
 		act(CHANGE, p_more);
 		run(0.1);
+	}
+};
+
+/// For an engine that has played nothing yet.
+class FreshScenesStage : public KindStage {
+protected:
+	/// Whether the scene changer gets there while a machine runs that may need it later, and not for any other.
+	bool is_changer_loaded_for(const char *p_kind) {
+		ResourceLoader *loader = ResourceLoader::get_singleton();
+		const char *const changer = "res://addons/tallowmere/runtime/tallowmere_scene_changer.gd";
+		const auto play_with = [&](const char *p_later) {
+			play_template(design(Array::make(state("Playing", Array()), state("Later", Array::make(make(p_later))))));
+		};
+		play_with("SCWaitAction");
+		EXPECT_FALSE(loader->load("res://addons/tallowmere/runtime/warm_up.gd")->get("_loader").booleanize());
+		play_with(p_kind);
+		for (int turn = 0; turn < 1'000'000 && !loader->has_cached(changer); turn++) {
+			engine::iterate(FRAME);
+			std::this_thread::yield();
+		}
+		return loader->has_cached(changer);
 	}
 };
 

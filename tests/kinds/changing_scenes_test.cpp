@@ -31,6 +31,11 @@ using ChangingScenesTest = ScenesStage;
 /// Only a screen has a mouse to hide.
 using ShownChangingScenesTest = ScenesStage;
 using ChangingScenesWithBagsTest = ItemsStage<SavingScenesTest>;
+using FreshChangingScenesTest = FreshScenesStage;
+
+TEST_F(FreshChangingScenesTest, TheFirstChangeHoldsUpNobody) {
+	EXPECT_TRUE(is_changer_loaded_for("SCChangeSceneAction"));
+}
 
 TEST_F(ChangingScenesTest, SaysWhereItGoes) {
 	ResourceUID *names = ResourceUID::get_singleton();

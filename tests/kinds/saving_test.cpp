@@ -58,7 +58,11 @@ Vector2 to_vector(const Variant &value) {
 
 const std::vector<std::string> DONE = {"worked"}, REFUSED = {"failed"};
 
+using FreshSavingTest = FreshScenesStage;
+
 } // namespace
+
+TEST_F(FreshSavingTest, TheFirstSaveHoldsUpNobody) { EXPECT_TRUE(is_changer_loaded_for(SAVING)); }
 
 TEST_F(SavingTest, SaysWhatItKeeps) {
 	const Array names = Array::make("score", "level");

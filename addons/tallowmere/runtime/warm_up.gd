@@ -3,7 +3,11 @@ extends RefCounted
 
 const Touch := preload("tallowmere_touch.gd")
 
+const SCENE_CHANGER := "res://addons/tallowmere/runtime/tallowmere_scene_changer.gd"
+
 static var _kept: Array[Resource] = []
+# Loads the scene changer, and with it all that saves games. It holds it until the game ends.
+static var _loader: Thread
 
 
 # Called for each template once in a run of the game. Loading a template has loaded its scenes and sounds with it; what
@@ -16,8 +20,11 @@ static func warm_up(machine: Node, template: Resource) -> void:
 			# A finger whose touch leads to their state comes down before it, and nobody knows of it who didn't listen then.
 			if action.get_class().begins_with("SCTouch"):
 				Touch.listen(machine.get_tree())
+			var changes_scene: bool = action.is_class("SCChangeSceneAction")
+			if changes_scene or action.is_class("SCSaveGameAction"):
+				_load_scene_changer(machine.get_tree())
 			# A scene to go to replaces this one: it would only take up memory until then, and for ever after.
-			if not action.is_class("SCChangeSceneAction"):
+			if not changes_scene:
 				_load_named_files(action)
 
 
@@ -28,3 +35,15 @@ static func _load_named_files(action: Resource) -> void:
 		var path: String = action.get(property.name)
 		if path and ResourceLoader.exists(path):
 			_kept.append(ResourceLoader.load(path))
+
+
+# It takes a quarter of a second, so it does so beside the game. Whoever needs it earlier loads it as ever.
+static func _load_scene_changer(tree: SceneTree) -> void:
+	if _loader or not OS.has_feature("threads"):
+		return
+	_loader = Thread.new()
+	# Meanwhile, other scripts that are needed have to wait. A game that begins needs most of them in its first steps.
+	for step in [tree.physics_frame, tree.process_frame, tree.process_frame]:
+		await step
+	_loader.start(ResourceLoader.load.bind(SCENE_CHANGER))
+	tree.root.tree_exiting.connect(_loader.wait_to_finish)
