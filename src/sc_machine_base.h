@@ -348,6 +348,8 @@ public:
 		Telling(const Telling &) = delete;
 		void operator=(const Telling &) = delete;
 		~Telling() { now = before; }
+
+		static bool is_by_another_than(const SCMachineBase *p_machine) { return now && &now->machine != p_machine; }
 	};
 
 	void send_event(const StringName &p_event_name, const Variant &p_data = Variant());
@@ -413,6 +415,10 @@ public:
 	}
 	/// Keeps the value within the variable's limits, tells the actions that watch it, and shares it.
 	void set_value(const StringName &p_variable_name, const Variant &p_value);
+	/// The same for a clock that shows whole numbers: what it has counted exactly goes with them until somebody else writes the
+	/// variable, be it with the same number.
+	void show_count(const StringName &p_variable_name, const Variant &p_shown, double p_exact);
+	std::optional<double> count_behind(const StringName &p_variable_name) const;
 	void _write(const StringName &p_variable_name, const Variant &p_value, bool p_limited = false);
 	void _share(const StringName &p_variable_name, const Variant &p_value);
 	Variant _within_limits(const StringName &p_variable_name, const Variant &p_value);
@@ -666,6 +672,13 @@ private:
 	SCNameMap<Variant> values;
 	bool values_compiled = false;
 	int clamp_depth = 0;
+	struct Count {
+		double exact;
+		/// The next write is the one that shows it.
+		bool is_being_shown;
+	};
+	/// By variable.
+	SCNameTable<Count> counts;
 
 	// Watchers.
 	/// A global variable that was written and whose watchers are still to hear of it.

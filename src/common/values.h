@@ -28,6 +28,11 @@ inline bool is_number_or_bool(const Variant &p_value) {
 inline bool is_text(const Variant &p_value) {
 	return p_value.get_type() == Variant::STRING || p_value.get_type() == Variant::STRING_NAME;
 }
+/// For what the engine hands over to a variable. Names are text to a game's maker: a list of them has to equal the same list that was
+/// typed in.
+inline Variant name_as_text(const Variant &p_value) {
+	return p_value.get_type() == Variant::STRING_NAME ? Variant(String(p_value)) : p_value;
+}
 
 inline bool is_vector(const Variant &p_value) {
 	const Variant::Type type = p_value.get_type();

@@ -317,7 +317,7 @@ public:
 		StringName name;
 		Variant data;
 	};
-	/// What leads on from here and came before its turn.
+	/// What came before its turn, and leads on from here or from the states to come.
 	std::vector<KeptEvent> kept_events;
 
 	std::vector<Timer> timers;

@@ -407,14 +407,18 @@ bool SCMachineBase::take_transition(SCRun *p_run, const StringName &p_event, con
 	const StringName event = p_event;
 	SCMachineState *target = nullptr;
 	const int place = find_transition(p_run, event, target);
+	if (p_run->awaits_turn) {
+		// Of what the states around it ask themselves, the first answer counts. Other machines are heard in full, and the states to
+		// which the first event leads may know one that this state doesn't.
+		if (p_run->kept_events.empty() ? place >= 0 : Telling::is_by_another_than(this)) {
+			p_run->kept_events.push_back({event, p_data});
+		}
+		return place >= 0;
+	}
 	if (place < 0) {
 		return false;
 	}
 	const SCStateFacts::Transition *taken = &p_run->facts->transitions[(size_t)place];
-	if (p_run->awaits_turn) {
-		p_run->kept_events.push_back({event, p_data});
-		return true;
-	}
 
 	const SCWayHere way_here = led_by(event, p_run, p_data);
 	taken_event.name = event;

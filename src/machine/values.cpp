@@ -18,6 +18,8 @@
 #include <godot_cpp/variant/typed_dictionary.hpp>
 
 #include <algorithm>
+#include <cmath>
+#include <utility>
 
 static bool same_value(const Variant &p_a, const Variant &p_b) {
 	return p_a.get_type() == p_b.get_type() && p_a == p_b;
@@ -60,6 +62,7 @@ public:
 		return false;
 	}
 	bool store(Variant &r_value) const;
+	void forget_count(const Variant &p_written) const;
 	void note_unheard(const Variant &p_known) const;
 	bool take_unheard() const;
 	void follow_write(bool p_is_news) const;
@@ -68,6 +71,7 @@ public:
 // ---- Where the values lie ----
 
 void SCMachineBase::compile_values(const Dictionary &p_values) {
+	counts.clear();
 	values.clear();
 	const Array names = p_values.keys();
 	for (int64_t i = 0; i < names.size(); i++) {
@@ -164,6 +168,28 @@ void SCMachineBase::set_value(const StringName &p_variable_name, const Variant &
 	set_within_limits(p_variable_name, limits.is_empty() ? p_value : _within_limits(p_variable_name, p_value), true);
 }
 
+void SCMachineBase::show_count(const StringName &p_variable_name, const Variant &p_shown, double p_exact) {
+	counts[p_variable_name] = {p_exact, true};
+	set_value(p_variable_name, p_shown);
+}
+
+std::optional<double> SCMachineBase::count_behind(const StringName &p_variable_name) const {
+	const auto count = counts.find(p_variable_name);
+	return count == counts.end() ? std::nullopt : std::optional(count->second.exact);
+}
+
+/// Not as the clock itself writes it, unless a limit has made another number of it.
+void SCMachineBase::Variable::forget_count(const Variant &p_written) const {
+	const auto count = machine.counts.find(name);
+	if (count == machine.counts.end()) {
+		return;
+	}
+	const bool is_by_clock = std::exchange(count->second.is_being_shown, false);
+	if (!is_by_clock || std::abs((double)p_written - count->second.exact) >= 1) {
+		machine.counts.erase(count);
+	}
+}
+
 void SCMachineBase::set_within_limits(const StringName &p_variable_name, const Variant &p_value, bool p_tells) {
 	const Hold hold(this);
 	const Cause cause;
@@ -192,6 +218,9 @@ void SCMachineBase::_write(const StringName &p_variable_name, const Variant &p_v
 bool SCMachineBase::Variable::store(Variant &r_value) const {
 	const bool is_watched = machine._core_watches(name);
 	const Variant value = is_watched ? r_value : Variant();
+	if (!machine.counts.empty()) {
+		forget_count(r_value);
+	}
 	const bool is_new = !exchange(r_value);
 	if (!machine.values_changed) {
 		machine.values_changed = true;

@@ -222,3 +222,44 @@ TEST_F(CompanyTest, AStateHearsEachOfThoseWhoAnswerAsItBegins) {
 		clear(tree);
 	}
 }
+
+// A night in which wolves bite and a healer heals, all as it begins. Of what the state asks itself, such as which weapon there is, the
+// first answer counts.
+TEST_F(CompanyTest, AStateHearsOthersInFullAndItselfOnce) {
+	const struct {
+		Words told;
+		bool by_others;
+		const char *end;
+	} cases[] = {{{"bite", "heal", "bite"}, true, "Wounded"}, {{"bite", "bite"}, true, "Dead"},
+			{{"bite", "bite"}, false, "Wounded"}};
+	for (const auto &[told, by_others, end] : cases) {
+		Node *hero = loose("Hero");
+		Array acts;
+		for (const std::string &event : told) {
+			const Ref<Resource> say = make("SCSendEventAction",
+					{{"event_name", event.c_str()}, {"reach", A_NODE}, {"to_node_path", NodePath("/root/Hero")}});
+			if (!by_others) {
+				acts.push_back(say);
+				continue;
+			}
+			Node *other = add("Other");
+			other->add_to_group("others");
+			machine_on(other,
+					Array::make(state("Waiting", Array(), Array::make(transition("act", "Acting"))),
+							state("Acting", Array::make(say))));
+		}
+		if (by_others) {
+			acts.push_back(
+					make("SCSendEventAction", {{"event_name", "act"}, {"reach", A_GROUP}, {"to_group", "others"}}));
+		}
+		const Ref<Resource> night = state("Night", acts);
+		night->set("sub_states",
+				Array::make(state("Fit", Array(), Array::make(transition("bite", "Wounded"))),
+						state("Wounded", Array(), Array::make(transition("bite", "Dead"), transition("heal", "Fit"))),
+						state("Dead", Array())));
+		SCMachine *lives = machine_on(hero, Array::make(night));
+		root->add_child(hero);
+		EXPECT_TRUE(lives->is_in_state(lives->find_state(end))) << told.size() << by_others;
+		clear(tree);
+	}
+}

@@ -444,9 +444,9 @@ TEST_F(CoreActionsTest, EventOnSignalListensWhileItsStateRuns) {
 					{"store_argument_in", "what"}});
 	play_states(Array::make(
 			state("Listening", Array::make(listen), Array::make(transition("leave", "Deaf"))), state("Deaf", Array())));
-	button->emit_signal("pressed", 1, "two");
+	button->emit_signal("pressed", 1, StringName("two"));
 	EXPECT_EQ(heard(), Words{"go: two"});
-	EXPECT_EQ(value("what"), Variant("two"));
+	expect_same(value("what"), "two", "a name is text");
 	button->emit_signal("pressed", 1);
 	EXPECT_EQ(heard(), Words{"go"}) << "the signal handed over less than was asked for";
 

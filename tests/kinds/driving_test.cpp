@@ -185,6 +185,31 @@ TEST_F(DrivingTest, ACarKeepsTheSpeedThatItHasInAnotherState) {
 	}
 }
 
+TEST_F(DrivingTest, AKartThatIsPutBackFromAHopStands) {
+	floor();
+	for (const double waits : {0.0, 1.0}) {
+		CharacterBody3D *car = kart();
+		const Ref<Resource> driving = make("SCDriveAction", {{"accelerate_input", "gas"}, {"store_speed_in", "speed"}});
+		const Ref<Resource> jump = make("SCJumpAction", {{"height", 1.0}});
+		const Ref<Resource> back =
+				make("SCSetPropertyAction", {{"property", "position"}, {"value", Vector3(0, 0.51f, 0)}});
+		play_states(Array::make(state("Racing", Array::make(driving), Array::make(transition("hop", "Hopping"))),
+							state("Hopping", Array::make(jump), Array::make(transition("fall", "Fallen"))),
+							state("Fallen", Array::make(back, make("SCWaitAction", {{"seconds", waits}})),
+									Array::make(transition("FINISHED", "Racing")))),
+				{{"speed", 0.0}}, car);
+		hold({"gas"});
+		seconds(2);
+		hold({});
+		machine->call("send_event", "hop");
+		seconds(0.1);
+		machine->call("send_event", "fall");
+		seconds(waits + 0.1);
+		EXPECT_LT(speed(), 1) << waits;
+		memdelete(car);
+	}
+}
+
 TEST_F(DrivingTest, AKerbIsNoCrashForACarThatStepsUp) {
 	floor();
 	solid<StaticBody3D>("Pavement", Vector3(0, 0, -30), box({400, 0.3f, 30}));

@@ -4,6 +4,7 @@
 #include <godot_cpp/classes/node2d.hpp>
 
 #include <cmath>
+#include <functional>
 
 using namespace stage;
 
@@ -89,6 +90,29 @@ TEST_F(FlowActionsTest, AClockGoesOnHoweverOftenItsStateIsLeft) {
 			}
 		}
 		expect_same(value("time"), after, what);
+		memdelete(machine);
+	}
+}
+
+// What was left of a second is gone once somebody sets the clock, be it to what it shows, or the machine begins again.
+TEST_F(FlowActionsTest, AClockThatIsSetAnewCountsWholeSeconds) {
+	const struct {
+		const char *what;
+		std::function<void()> set;
+	} cases[] = {{"by somebody else", [this] { set_value("time", 3); }},
+			{"by beginning again", [this] { machine->call("start"); }}};
+	for (const auto &[what, set] : cases) {
+		const Ref<Resource> timer =
+				make("SCTimerAction", {{"variable_name", "time"}, {"seconds", 3.0}, {"restart_each_time", false}});
+		play_states(Array::make(state("Tick", Array::make(timer), Array::make(transition("pause", "Paused"))),
+							state("Paused", Array(), Array::make(transition("go on", "Tick")))),
+				{{"time", 3}});
+		idle(0.8);
+		machine->call("send_event", "pause");
+		set();
+		machine->call("send_event", "go on");
+		idle(0.8);
+		expect_same(value("time"), 3, what);
 		memdelete(machine);
 	}
 }

@@ -29,6 +29,10 @@ TEST_F(GetPropertyTest, ReadsWhatIsNamed) {
 							{{"it", "nothing yet"}}, "it"),
 				each.value, each.property);
 	}
+	expect_same(after("SCCallMethodAction",
+						{{"node_path", lamp->get_path()}, {"method", "get_name"}, {"store_result_in", "it"}},
+						{{"it", "nothing yet"}}, "it"),
+			"Lamp", "by a method");
 	EXPECT_EQ(warnings.size(), 0u);
 
 	expect_same(after("SCGetPropertyAction",

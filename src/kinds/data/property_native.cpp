@@ -23,9 +23,7 @@ struct GetProperty final : SCRepeatingAction {
 		}
 		const SCPropertyText &property = property_written(SC_SETTING(action, property));
 		SCMachine::ask_about(node);
-		const Variant found = read_property(node, property);
-		// Names are text to a game's maker: a list of them has to equal the same list that was typed in.
-		const Variant value = found.get_type() == Variant::STRING_NAME ? Variant(String(found)) : found;
+		const Variant value = name_as_text(read_property(node, property));
 		// Nothing can be what the property holds, or it can mean that there is no such property.
 		if (value.get_type() == Variant::NIL && !has_property(node, property)) {
 			warn(machine, action, index, NO_PROPERTY, node);

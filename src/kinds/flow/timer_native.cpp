@@ -2,14 +2,13 @@
 //
 // The timer keeps the exact time itself, since the variable may hold whole numbers. The variable shows the time and can
 // set it: once it holds something else than the timer wrote, the timer goes on from there.
-#include "common/by_object.h"
 #include "common/elapsed.h"
-#include "common/name_map.h"
 #include "common/own_memory.h"
 #include "kinds/action_shapes.h"
 #include "kinds/flow/timer.h"
 
 #include <cmath>
+#include <optional>
 
 namespace {
 
@@ -23,13 +22,6 @@ struct Time : SCExactNumber {
 		field(SC_NAME("whole"), &Time::whole);
 	}
 };
-
-/// The exact time behind a machine's variable, which outlasts the state. A clock that shows whole seconds would else lose what it
-/// has of the next one whenever its state is left.
-SCExactNumber &last_time(const SCMachineBase *machine, const StringName &variable) {
-	static auto &times = *new SCByObject<SCNameTable<SCExactNumber>>;
-	return times.of(machine->get_instance_id())[variable];
-}
 
 struct Countdown final : SCNativeAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
@@ -92,7 +84,9 @@ private:
 		if (restarts || variable.is_empty() || !machine->has_value(variable)) {
 			return beginning;
 		}
-		const double left = last_time(machine, variable).behind(machine->get_value(variable, Variant()));
+		// A clock that shows whole seconds would else lose what it has of the next one whenever its state is left.
+		const std::optional<double> counted = machine->count_behind(variable);
+		const double left = counted ? *counted : as_number(machine->get_value(variable, Variant()));
 		return count_up || left > 0 ? left : beginning;
 	}
 
@@ -111,8 +105,10 @@ private:
 		}
 		memory.exact = time;
 		memory.wrote = shown;
-		if (const StringName variable = SC_SETTING(action, variable_name); !variable.is_empty()) {
-			last_time(machine, variable) = memory;
+		const StringName variable = SC_SETTING(action, variable_name);
+		if (memory.whole && !variable.is_empty()) {
+			machine->show_count(variable, shown, time);
+		} else if (!variable.is_empty()) {
 			machine->set_value(variable, shown);
 		}
 	}

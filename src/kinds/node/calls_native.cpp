@@ -18,7 +18,7 @@
 namespace {
 
 void store_answer(SCMachineBase *machine, const StringName &variable, const Variant &answer) {
-	store(machine, variable, list_for_variable(machine, variable, answer));
+	store(machine, variable, list_for_variable(machine, variable, name_as_text(answer)));
 }
 
 /// Says which value the method doesn't take. The engine converts them for its own methods, and says that by itself.

@@ -10,8 +10,10 @@
 #include "kinds/physics/car_looks.h"
 #include "kinds/physics/drive.h"
 #include "kinds/physics/driving.h"
+#include "kinds/stride.h"
 #include "world/body_notes.h"
 #include "world/characters.h"
+#include "world/frames_since.h"
 #include "world/input.h"
 
 #include <godot_cpp/classes/character_body2d.hpp>
@@ -221,6 +223,9 @@ void stand_still(Body *car) {
 	car->set_meta(SCDriveAction::speed(), 0.0);
 }
 
+/// In seconds. A car that no machine moves for so long stands.
+constexpr double TAKES_OVER_WITHIN = 0.2;
+
 /// Where drivers left their cars, and when a machine had moved them last.
 struct LeftAt {
 	Variant place;
@@ -235,7 +240,6 @@ SCByObject<LeftAt> &places_left() {
 /// driver.
 template <typename Body>
 void park_unless_driven(Body *left) {
-	constexpr double TAKES_OVER_WITHIN = 0.2;
 	const int64_t left_in = last_driven_frame(left);
 	const auto park = [left_in](Body *car) {
 		if (last_driven_frame(car) == left_in && moves_as_left(car)) {
@@ -246,13 +250,23 @@ void park_unless_driven(Body *left) {
 	call_after(left, TAKES_OVER_WITHIN, when_called(left, "Drive: park", park));
 }
 
-/// One that was put elsewhere meanwhile, such as back onto the road, stands there, unlike one that went on by a Dash. Its
-/// scene's record says itself how fast it is.
+/// Whether a machine has moved it on until now, as by a hop, and it is no further than it went so.
+template <typename Body>
+bool has_gone_on(const Body *car, const LeftAt &left) {
+	const double ticks = Engine::get_singleton()->get_physics_ticks_per_second();
+	const int64_t now = physics_frame_now(), moved_in = last_driven_frame(car);
+	const double furthest =
+			car->get_velocity().length() * (double)(now - left.frame) / ticks + LONGER_THAN_A_STEP * metre_for(car);
+	return moved_in != left.frame && (double)(now - moved_in) <= TAKES_OVER_WITHIN * ticks &&
+			car->get_global_position().distance_to(left.place) <= furthest;
+}
+
+/// One that was put elsewhere meanwhile, such as back onto the road, stands there. Its scene's record says itself how fast it is.
 template <typename Body>
 void take_over(Body *car, bool is_from_record) {
 	const LeftAt *left = places_left().find(car->get_instance_id());
-	if (left && !is_from_record && left->place != Variant(node_position(car)) &&
-			left->frame == last_driven_frame(car) && moves_as_left(car)) {
+	if (left && !is_from_record && left->place != Variant(node_position(car)) && !has_gone_on(car, *left) &&
+			moves_as_left(car)) {
 		stand_still(car);
 	}
 	places_left().forget(car->get_instance_id());
@@ -306,6 +320,22 @@ double slide_of(const VehicleBody3D *car) {
 	return flat.length() > 0.5f && ahead != Vector3() ? std::max(1.0 - std::abs(flat.normalized().dot(ahead)), 0.0) : 0;
 }
 
+/// Where cars with an engine were in the last tick.
+SCByObject<Vector3> &last_places() {
+	static auto *const places = new SCByObject<Vector3>;
+	return *places;
+}
+
+/// Such as back onto the road: farther than it can have driven since the last tick. What it lost there is no crash.
+bool was_put_elsewhere(const VehicleBody3D *car, double driven) {
+	constexpr double JOLT = 0.5;
+	const Vector3 here = car->get_global_position();
+	const Vector3 *last = last_places().find(car->get_instance_id());
+	const Vector3 before = last ? *last : here;
+	last_places().of(car->get_instance_id()) = here;
+	return here.distance_to(before) > driven * 2 + JOLT;
+}
+
 Ride drive(SCMachineBase *, Object *action, VehicleBody3D *car, const Driver &driver) {
 	const Vector3 velocity = car->get_linear_velocity();
 	const double speed = -velocity.dot(car->get_global_basis().get_column(2));
@@ -317,8 +347,7 @@ Ride drive(SCMachineBase *, Object *action, VehicleBody3D *car, const Driver &dr
 	const double fast = Vector2(velocity.x, velocity.z).length();
 	const double before = car->get_meta(SCDriveAction::last_speed(), fast);
 	car->set_meta(SCDriveAction::last_speed(), fast);
-	// What it lost as it was put elsewhere, such as back onto the road, is no crash.
-	const double lost = has_been_put_elsewhere(car) ? 0 : before - fast;
+	const double lost = was_put_elsewhere(car, std::max(before, fast) * driver.delta) ? 0 : before - fast;
 	return {.speed = speed, .lost = lost, .slide = slide_of(car)};
 }
 
@@ -366,6 +395,7 @@ struct Drive final : SCNativeAction {
 		}
 		// Without a driver it rolls out.
 		if (VehicleBody3D *vehicle = Object::cast_to<VehicleBody3D>(body)) {
+			last_places().forget(vehicle->get_instance_id());
 			vehicle->set_engine_force(0);
 			grip_road(action, vehicle, 0);
 		}
