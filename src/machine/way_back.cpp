@@ -78,7 +78,7 @@ static void note_question(const SCRun &p_run, SCWayHere &r_way_here) {
 }
 
 /// p_event: empty when the next state was named without one. p_run: where the event is heard. p_data: what it carries, such
-/// as who was touched.
+/// as who was touched. Whether the player or the game was it is told elsewhere, by the design: see tallowmere_led_by.gd.
 SCWayHere SCMachineBase::led_by(const StringName &p_event, const SCRun *p_run, const Variant &p_data) {
 	const SCLedBy said = std::exchange(sent_by, SCLedBy::SENDER);
 	const SCRun *teller = Telling::is_by_another_than(this) ? Telling::now->machine.calling : nullptr;
@@ -333,6 +333,9 @@ void SCMachineBase::_core_take_way_on() {
 	check_waiting_runs();
 }
 
+/// Called as Change Scene leads whoever has just arrived back to where he came from. A machine that does so by itself has never
+/// heard of him: see would_send_back in doorways.cpp. But no design tells what several do together, such as a mat that tells
+/// a door. So each way knows whether it began with his touch.
 bool SCMachineBase::_core_turn_back_at_door(bool p_also_late) {
 	if (!calling || !calling->way_here.is_by_arrival || (calling->way_here.is_late && !p_also_late)) {
 		return false;

@@ -1,7 +1,9 @@
 # Who comes through a door, and where they stand as the next scene begins: the player at the spot that Change Scene names, or
 # where he was saved, and beside him the companions who were with him as he left.
 #
-# The doors there don't send the player back at once: he has to step out of them first.
+# The doors there don't send the player back at once: he has to step out of them first. Here is noted who has just arrived, and how.
+# Whether a door would send him back is asked before it hears of him (machine/doorways.cpp) and, where several machines do that
+# together, as one of them changes the scene (machine/way_back.cpp).
 extends RefCounted
 
 const CarryOver := preload("tallowmere_carry_over.gd")

@@ -1,12 +1,17 @@
 # Who has led a machine to what it does: the player, by a button or a key, or the game, by a death, a touch, or a machine that looks
 # whether all is won. When a script has sent the event, nobody knows.
 #
+# To lead a machine back, it is enough to know that others have led it on, whoever they were: see `led_by` in machine/way_back.cpp.
+# Here the player counts apart, since he can do once more what he has done himself. The design of the machine's ways tells it.
+#
 # A way is here an array of two: the state that was left, and the event that ended it.
 extends RefCounted
 
 const SceneMenus := preload("tallowmere_scene_menus.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
 
+# Of all signals, only these are surely the player's. Whether a scene waits for him at all is asked the other way round: see
+# NOT_BY_PLAYERS in tallowmere_scene_purpose.gd.
 const BY_BUTTONS := [&"pressed", &"released", &"button_down", &"button_up", &"toggled", &"confirmed", &"id_pressed", &"index_pressed"]
 
 

@@ -231,7 +231,8 @@ static func _events_heard_in(state: SCMachineState) -> Array:
 	return state.transitions.map(func(way): return String(way.event) if way else "")
 
 
-# "Press a key to go on", and what goes on after a moment.
+# "Press a key to go on", and what goes on after a moment: such a state leads on itself. Whether it was the player who has led on, is
+# asked in tallowmere_led_by.gd, where a moment doesn't count.
 static func _waits_for_player(state: SCMachineState) -> bool:
 	var ways := _events_heard_in(state)
 	return state.actions.any(func(action):

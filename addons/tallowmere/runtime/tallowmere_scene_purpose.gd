@@ -7,7 +7,8 @@ const Doorway := preload("tallowmere_doorway.gd")
 # Among the ways: the program ends, or a variable says where to.
 const QUITS := ""
 const SOMEWHERE := "?"
-# What comes by itself, or when a button only shows off.
+# What comes by itself, or when a button only shows off. All else may be the player's, also an event that only a script knows. Whether
+# it was, is asked more strictly: see BY_BUTTONS in tallowmere_led_by.gd.
 const NOT_BY_PLAYERS := [&"timeout", &"finished", &"animation_finished", &"mouse_entered", &"mouse_exited", &"focus_entered",
 		&"focus_exited"]
 
@@ -45,7 +46,7 @@ static func of(scene: Node) -> RefCounted:
 	purpose.has_players = are_players_in(scene)
 	# Most machines share their template with others.
 	var known := {}
-	for machine in _machines_in(scene):
+	for machine in machines_in(scene):
 		if not (machine.template and known.has(machine.template)):
 			known[machine.template] = true
 			purpose._add(_of_machine(machine))
@@ -55,8 +56,8 @@ static func of(scene: Node) -> RefCounted:
 	return purpose
 
 
-# What those do who only stand there is about the game.
-static func _machines_in(scene: Node) -> Array:
+# Without those of the players. What those do who only stand there is about the game.
+static func machines_in(scene: Node) -> Array:
 	var players := Doorway.players_in(scene)
 	return (([scene] if scene is SCMachine else []) + scene.find_children("*", "SCMachine", true, false)).filter(func(machine):
 		return not players.any(func(each): return each.is_ancestor_of(machine)))
@@ -188,6 +189,10 @@ static func _file_of(action: SCChangeSceneAction) -> String:
 
 func is_part_of_game() -> bool:
 	return has_players or saves or asks or talks
+
+
+func has_something_to_do() -> bool:
+	return is_part_of_game() or is_played_with
 
 
 # Such as a splash.

@@ -1,5 +1,14 @@
 # Makes a scene what its record says, in one pass: one that comes back, after `prepare`, or the running one as a game is loaded.
-# The steps stand in `_go`, and each tells why it comes there.
+#
+# The way is `_go`. Its parts stand below in this order, each with its steps:
+#
+#   Who is there      first, since all that follows goes by who is who
+#   Out of states     before anything is put back: a state that ends takes away what it has put on a node
+#   All as it was     before the machines go on, which look around as they do
+#   Into states       all machines are in theirs before the first one acts
+#   All act           last those of which the record doesn't speak: their first states are about the whole scene
+#
+# Where a step needs another one before it, and its name doesn't tell, half a line does.
 extends RefCounted
 
 const CarryOver := preload("tallowmere_carry_over.gd")
@@ -62,6 +71,573 @@ static func let_others_begin() -> void:
 	_let_give_way(made)
 
 
+# `spot`: where the player arrives.
+static func put_back(scene: Node, record: Dictionary, spot: StringName) -> void:
+	var way_back = new()
+	way_back._spot = spot
+	way_back._make(scene, record)
+
+
+static func load_into(scene: Node, record: Dictionary, asking: Node) -> void:
+	var way_back = new()
+	way_back._is_loaded = true
+	way_back._asking = asking
+	way_back._make(scene, record)
+
+
+# Called when the state that has loaded the scene has done all else.
+static func bring_back(machine: Node) -> void:
+	if SceneMachines.is_left_over(machine):
+		Visit.now.left_over.queue_free()
+		return
+	is_under_way = true
+	machine.set_paused(true)
+	# From now on, it leads on again.
+	Visit.now.stays = null
+	SceneMachines.come_back(machine)
+	is_under_way = false
+	machine.set_paused(false)
+
+
+func _make(scene: Node, record: Dictionary) -> void:
+	_scene = scene
+	_record = record.duplicate(true)
+	_find_others()
+	_origins = Origins.new(scene, _is_loaded)
+	is_under_way = true
+	_go()
+	is_under_way = false
+	_origins.forget()
+
+
+# Not the machine that loads the game, and none that lacks the states by now.
+func _find_others() -> void:
+	for path in _record.others:
+		var machine := _scene.get_tree().root.get_node_or_null(path) as SCMachine
+		if machine and machine != _asking and SceneMachines.knows_states(machine, _record.others[path]):
+			_others[path] = machine
+
+
+func _go() -> void:
+	# As machines leave their states, they do what their first ones do outside of the scene, unless the record tells it.
+	Outside.expect(_record.outside, false)
+	_find_nodes()
+	# Before any node is moved: until `know_again`, no machine hears who comes and goes.
+	var touches := SceneTouches.put_off(_nodes.values())
+	_have_all_there()
+	_leave_states()
+	_make_all_as_it_was()
+	var machines := _let_go_on()
+	_put_back_what_states_change()
+	_let_act(machines, touches)
+	_let_new_ones_begin()
+	_catch_up_with_places()
+	Doorway.once_noticed(_scene.get_tree(), [], SceneTouches.tell_who_left.bind(_record.nodes, _everybody(), _is_loaded))
+	if _path_of_asking() != null:
+		SceneMachines.come_back_later(_asking, _about(_path_of_asking()), _nodes)
+
+
+# ---- Who is there ----
+
+# All nodes that were there then, where they stood, and no others.
+func _have_all_there() -> void:
+	if _origins.note_homes(_scene, _nodes):
+		_find_nodes()
+	# Before any node goes: it would take along what it holds.
+	_empty_hands()
+	SceneNodes.spare_those_who_left(_scene, _nodes, _record)
+	_take_out_who_came_since()
+	_bring_back()
+	SceneTravellers.put_back(_scene, _record.travellers, _is_loaded)
+	_travelling = CarryOver.travellers_in(_scene)
+	# Before any node is moved: it may have to give up its name for another one.
+	_keep_homes()
+	_put_all_in_place()
+	_put_all_in_order()
+	_silence_those_who_leave()
+
+
+func _empty_hands() -> void:
+	var carried := _nodes.values().filter(SceneNodes.is_in_hand)
+	for node in carried:
+		SCMachineBase.native_helper(&"carry_put_down", [node])
+	if carried:
+		_find_nodes()
+
+
+func _take_out_who_came_since() -> void:
+	var others: Array = _record.gone.filter(func(path): return _nodes.has(path)).map(func(path): return _nodes[path])
+	for path in _nodes:
+		if _is_in_open_menu(path):
+			continue
+		var node: Node = _nodes[path]
+		var made := SceneNodes.made_of(node) if path else ""
+		# Sounds of what hasn't happened now go, too, and so does what had only been announced then, whatever has become of it.
+		if (node.has_meta(SceneNodes.ONLY_FOR_NOW)
+				or (made and (_about(path).get("made") != made or _about(path).has("is_announced")))):
+			others.append(node)
+	others.map(_take_out)
+	if others:
+		_find_nodes()
+
+
+# Frees the node. One with the machine that loads the scene, such as a game over that has come since, goes when that is done.
+func _take_out(node: Variant) -> void:
+	if not is_instance_valid(node) or not node.is_inside_tree():
+		return
+	SCPauseGameAction._end_pause_of(node)
+	if _asking and (node == _asking or node.is_ancestor_of(_asking)):
+		Visit.now.left_over = Visit.now.left_over if is_instance_valid(Visit.now.left_over) else node
+		node.set_meta(SceneNodes.GOES, node.get_instance_id())
+		return
+	node.get_parent().remove_child(node)
+	if is_instance_valid(node):
+		node.queue_free()
+
+
+# The scene's own nodes that went since, and what the game had made, are made again.
+func _bring_back() -> void:
+	# Some of the nodes that have gone had the places of others.
+	_origins.learn_anew(_nodes)
+	var all := _made_again()
+	_origins.learn(all)
+	var owner_of := _paths_of_owners(all)
+	# A node that is there already doesn't come once more with the one above it.
+	var spare := all.keys().filter(func(path): return _nodes.has(path)).map(func(path): return all[path])
+	for node in spare:
+		if node.get_parent():
+			node.get_parent().remove_child(node)
+	for path in all:
+		if not _nodes.has(path) and is_instance_valid(all[path]):
+			_put_there(path, all[path], owner_of[path])
+	for node in spare:
+		node.free()
+
+
+# By their paths, with all that came into the scene with them.
+func _made_again() -> Dictionary:
+	var all := {}
+	if _origins.paths_below("").any(_is_missing):
+		var fresh: Node = load(_scene.scene_file_path).instantiate()
+		SceneNodes.prepare(fresh, _record)
+		all = SceneNodes.new(fresh, _is_loaded).nodes
+	for path in _record.nodes:
+		var above: String = path.get_base_dir()
+		if not _about(path).has("made") or all.has(path):
+			continue
+		var is_there := _nodes.has(path)
+		if (_origins.paths_below(path).any(_is_missing) if is_there
+				else all.has(above) or _parent_at(path) or _about(path).has("stands")):
+			var made := Origins.make(_about(path).made)
+			if made:
+				made.name = path.get_file()
+				SceneNodes.prepare(made, _record, path)
+				all.merge(SceneNodes.new(made, true, path).nodes)
+	return all
+
+
+func _is_missing(path: String) -> bool:
+	return (not _nodes.has(path) and not path in _record.gone and not _is_in_open_menu(path)
+			and (_nodes.has(path.get_base_dir()) or _about(path).has("stands")))
+
+
+static func _paths_of_owners(nodes: Dictionary) -> Dictionary:
+	var path_of := {}
+	for path in nodes:
+		path_of[nodes[path]] = path
+	var owner_of := {}
+	for path in nodes:
+		owner_of[path] = path_of.get(nodes[path].owner)
+	return owner_of
+
+
+func _put_there(path: String, node: Node, owner_path: Variant) -> void:
+	var above := _parent_at(path)
+	if not above:
+		above = _scene
+	_nodes[path] = node
+	# Else it has come along with the one above it.
+	if node.get_parent() != above:
+		node.owner = null
+		if node.get_parent():
+			node.get_parent().remove_child(node)
+		SCMachineBase.native_helper(&"make_differ", [node, _origins.twin_of(path, node), _about(path)])
+		above.add_child(node)
+		if not is_instance_valid(node):
+			return
+	node.owner = _nodes.get(owner_path)
+
+
+# The scene's own nodes note who they are before they are moved, since one may have to give up its name for another.
+func _keep_homes() -> void:
+	var taken := {}
+	for about in _record.nodes.values():
+		taken[about.get("stands")] = true
+	for path in _nodes:
+		var node := _node_at(path)
+		if node and (taken.has(path) or _about(path).has("stands")) and not SceneNodes.made_of(node):
+			SceneNodes.keep_home(node, path)
+
+
+func _put_all_in_place() -> void:
+	var placed := {"": true}
+	for path in _nodes:
+		_put_in_place(path, placed)
+
+
+# Those above go to their places before those below: now it may be the other way round.
+func _put_in_place(path: String, placed: Dictionary) -> void:
+	if placed.has(path):
+		return
+	placed[path] = true
+	var stands: String = _about(path).get("stands", path)
+	_put_in_place(stands.get_base_dir(), placed)
+	var node := _node_at(path)
+	if node and not SceneNodes.is_in_hand(node) and not _is_in_open_menu(path):
+		SceneNodes.move(node, _parent_at(stands), stands.get_file())
+
+
+func _put_all_in_order() -> void:
+	var path_of := {}
+	var parents := {}
+	for path in _nodes:
+		var node := _node_at(path)
+		if path and node and node.is_inside_tree() and not _is_in_open_menu(path):
+			path_of[node] = path
+			parents[node.get_parent()] = true
+	for above in parents:
+		_put_in_order(above, path_of)
+
+
+# Children stand as the file has them, but for those that had another place among their neighbours. Last come those that are about
+# to be picked up, and what is in no file.
+func _put_in_order(above: Node, path_of: Dictionary) -> void:
+	# [place, which one it is, node]
+	var own := []
+	var placed := []
+	var order := []
+	var others := []
+	var slots := []
+	for node in above.get_children():
+		var path: String = path_of.get(node, "")
+		var about := _about(path)
+		if about.has("at"):
+			placed.append([about.at, placed.size(), node])
+		elif about.has("made") or about.has("carried") or (path and not _origins.knows(path)):
+			others.append(node)
+		else:
+			# Travellers aren't in the record, and keep their place.
+			if path:
+				own.append([_origins.place_of(path), own.size(), node])
+				slots.append(order.size())
+			order.append(node)
+	own.sort()
+	for i in own.size():
+		order[slots[i]] = own[i][2]
+	placed.sort()
+	for each in placed:
+		order.insert(clampi(each[0], 0, order.size()), each[2])
+	order += others
+	for i in order.size():
+		if above.get_child(i) != order[i]:
+			above.move_child(order[i], i)
+
+
+# They do nothing any more.
+func _silence_those_who_leave() -> void:
+	var leaving := _leaving()
+	for node in leaving:
+		node.find_children("*", "SCMachine", true, false).map(_take_out)
+	if leaving:
+		_find_nodes()
+
+
+# Those who were about to vanish then. Machines wait for that, so they are there once more, and leave in `_let_act`.
+func _leaving() -> Array:
+	return _record.nodes.keys().filter(func(path): return _about(path).has("is_leaving") and _node_at(path)).map(_node_at)
+
+
+# ---- Out of states ----
+
+# All machines do, before anything is put back, so that nothing of theirs is on any node. Their pauses end with that, so it is
+# asked first which of them have paused the game.
+func _leave_states() -> void:
+	_end_later_pauses()
+	var machines := _machines()
+	for path in machines:
+		# The machine that ran a template for another one goes with the state of that.
+		if is_instance_valid(machines[path]) and not machines[path].is_queued_for_deletion():
+			SceneMachines.leave_states(machines[path], _about(path))
+	for path in _others:
+		SceneMachines.leave_states(_others[path], _record.others[path])
+	if _path_of_asking() != null:
+		_asking_comes_back = SceneMachines.leave_beside(_asking, _about(_path_of_asking()))
+
+
+# A pause that has begun since ends, unless its menu was open then, too: that stays as it is now. The machine that has paused the
+# game isn't always in the record with its states: it may have saved the game itself, or loads it now.
+func _end_later_pauses() -> void:
+	if not _is_loaded:
+		return
+	var path_of := {}
+	for path in _nodes:
+		path_of[_nodes[path]] = path
+	if not SceneMenus.open_in(_scene, path_of, []).any(func(menu): return menu in _record.open_menus):
+		SCPauseGameAction._forget_who_is_gone(_scene.get_tree())
+	for pause in SceneMenus.pauses():
+		var machine: Node = pause.machine
+		var about := _about(path_of.get(machine, ""))
+		var open := SceneMenus.open_in(_scene, path_of, [machine])
+		var is_back := machine == _asking and SceneMachines.comes_back(machine)
+		if not is_back and open.any(func(menu): return menu in _record.open_menus):
+			_record.open_menus += open
+			about.erase("states")
+			about.erase("seen")
+		elif machine == _asking:
+			SCPauseGameAction._end_pause_of(machine)
+		elif about.has("values"):
+			about.get_or_add("states", [machine.initial_state.state_name])
+
+
+# ---- All as it was ----
+
+func _make_all_as_it_was() -> void:
+	_give_all_back()
+	# As noted, they are hidden.
+	_have_back_who_was_put_away()
+	# Once all wear again what they wore, which may count for their health.
+	for path in _nodes if _is_loaded else {}:
+		OwnState.let_live(_node_at(path), _about(path))
+	# In the mode that was noted, the menu of this pause would stand still.
+	SCPauseGameAction._keep_them_running()
+	_show_menus_as_then()
+	# When all stand in their places.
+	_nodes.keys().map(_put_into_hand)
+	SceneLoot.put_back(_scene, _record.loot)
+	Outside.put_back(_scene, _record.outside, _is_loaded)
+	_limit_cameras()
+	_catch_up_with_frame()
+	# When the spot stands in its place.
+	Doorway.arrive(_scene, _spot)
+	# To what is seen by now.
+	_give_focus_back()
+	_share_nodes_again()
+
+
+func _give_all_back() -> void:
+	for path in _nodes:
+		# Some nodes have taken others along.
+		if is_instance_valid(_nodes[path]):
+			_give_back(path, _nodes[path])
+
+
+func _give_back(path: String, node: Node) -> void:
+	# The record can't know what a script has put there since.
+	if ((_is_in_open_menu(path) and not _about(path).has("is_written"))
+			or (not _about(path) and not _origins.knows(path))):
+		return
+	var fresh := _origins.twin_of(path, node)
+	var about := _about(path)
+	# A script that shows the gold on the screen as the scene begins knows better than the last visit.
+	if not _is_loaded and node is Control and (_scene is Control or SCMachineBase.native_helper(&"lies_in_layer", [node])):
+		about = _put_over(about, SCMachineBase.native_helper(&"differences", [node, fresh]))
+	var tied := _tied_by(node)
+	if node is Camera3D and not _is_loaded:
+		node.set_meta(Doorway.FIRST_VIEW, node.global_position)
+	# A player who comes through a door stands there, and not where he was on the last visit.
+	var arrived := [node.position, node.rotation] if node.has_meta(Doorway.BROUGHT) and not _is_loaded else []
+	SCMachineBase.native_helper(&"make_differ", [node, fresh, about])
+	if is_instance_valid(node):
+		if arrived:
+			node.position = arrived[0]
+			node.rotation = arrived[1]
+		if tied != _tied_by(node) and not node.has_meta(SceneNodes.TIED):
+			node.set_meta(SceneNodes.TIED, true)
+		OwnState.put_back(node, fresh, about, _scene)
+
+
+# Which bodies a joint holds, and how.
+static func _tied_by(node: Node) -> Array:
+	return [node.node_a, node.node_b, node.has_meta(SceneNodes.TIED)] if SceneNodes.is_joint(node) else []
+
+
+# The differences of a node, with others in the place of those in the same properties.
+static func _put_over(about: Dictionary, others: Dictionary) -> Dictionary:
+	var both := about.duplicate(true)
+	for part in others:
+		for name in others[part]:
+			if part != "groups":
+				["properties", "files", "within"].map(func(each): both.get(each, {}).erase(name))
+			both.get_or_add(part, {})[name] = others[part][name]
+	return both
+
+
+func _have_back_who_was_put_away() -> void:
+	for path in _record.put_away:
+		if _node_at(path):
+			SceneNodes.have_there_again(_node_at(path), _origins.twin_of(path, _node_at(path)))
+
+
+func _show_menus_as_then() -> void:
+	var machines := _machines()
+	if _path_of_asking() != null and SceneMachines.comes_back(_asking):
+		machines[_path_of_asking()] = _asking
+	for path in machines:
+		SceneMenus.show_as_then(_about(path), _nodes)
+
+
+# What was in a hand is in it again, since the machine that had picked it up is in a state that counts on it.
+func _put_into_hand(path: String) -> void:
+	var carried: Dictionary = _about(path).get("carried", {})
+	var thing := _node_at(path)
+	var hand := _node_at(carried.get("by", "")) if carried else null
+	if (thing and hand and typeof(carried.get("place")) == typeof(thing.get("transform"))
+			and SCMachineBase.native_helper(&"carry_pick_up", [thing, hand]) and is_instance_valid(thing)):
+		thing.transform = carried.place
+
+
+# Players may have changed a saved game.
+func _limit_cameras() -> void:
+	for path in _record.camera_limits:
+		var camera := _scene.get_node_or_null(path) as Camera2D
+		var limits = _record.camera_limits[path]
+		if camera and limits is Vector4i:
+			camera.limit_left = limits.x
+			camera.limit_top = limits.y
+			camera.limit_right = limits.z
+			camera.limit_bottom = limits.w
+
+
+# What would be so only at its end: it would come on top of what machines do as they go on, and they would see bodies where the
+# scene's file has them.
+func _catch_up_with_frame() -> void:
+	SCMachineBase.native_helper(&"land_changes", [])
+	for node in _nodes.values():
+		if is_instance_valid(node) and (node is PhysicsBody2D or node is PhysicsBody3D):
+			SCMachineBase.native_helper(&"put_in_physics", [node])
+
+
+func _give_focus_back() -> void:
+	SCMachineBase.native_helper(&"put_focus_back", [_scene.get_tree(), _node_at(_record.focus) if _record.focus else null])
+
+
+# What was gone then is no empty place in a list.
+func _share_nodes_again() -> void:
+	var gone := Node.new()
+	gone.free()
+	var shared := NotedValues.all_found(_record.shared, _everybody() if _record.shared else {})
+	for name in shared:
+		var list: Array = shared[name] if shared[name] is Array else []
+		for i in list.size():
+			if list[i] == null:
+				list[i] = gone
+		SCMachine.set_global_value(name, shared[name])
+
+
+# ---- Into states ----
+
+# The machines enter their states, but for actions that were over, and stay paused: none hears of anything before all are back.
+func _let_go_on() -> Array:
+	var all := []
+	var more_come := true
+	while more_come:
+		var machines := _machines()
+		var new_ones := machines.keys().filter(func(path): return not all.has(machines[path]))
+		all += new_ones.map(func(path): return machines[path])
+		_paused += new_ones.filter(func(path): return _about(path).has("paused")).map(func(path): return machines[path])
+		# Scripts that hear of a value may free nodes.
+		var everybody := _everybody()
+		for path in new_ones:
+			if is_instance_valid(machines[path]):
+				SceneMachines.give_values(machines[path], _about(path), everybody)
+		for path in _in_time(new_ones):
+			if not is_instance_valid(machines[path]):
+				continue
+			if machines[path] == _asking:
+				SceneMachines.go_on_beside(_asking, _about(path), everybody)
+			elif SceneMachines.go_on(machines[path], _about(path), everybody):
+				# A player who loads the game may stand in the goal that had led him out.
+				if _is_loaded or not _about(path).has("turned_back"):
+					_as_before.append(machines[path])
+		# Some machines bring others along, which run a template for them.
+		more_come = new_ones and _waiting()
+		if more_come:
+			_find_nodes()
+	for path in _others:
+		SceneMachines.go_on(_others[path], _record.others[path], _everybody())
+	return all + _others.values()
+
+
+# Machines that do something outside of the scene come last, in the order in which they did it then: the music is the last one's.
+func _in_time(paths: Array) -> Array:
+	var outside := paths.filter(func(path): return _about(path).has("outside_since"))
+	outside.sort_custom(func(a, b): return _about(a).outside_since < _about(b).outside_since)
+	return paths.filter(func(path): return not _about(path).has("outside_since")) + outside
+
+
+# As they are entered, states take the pointer, begin pictures anew and bring others along.
+func _put_back_what_states_change() -> void:
+	Outside.put_pointer_back(_record.outside)
+	# The machine that loads got its values before all nodes were there.
+	if _path_of_asking() != null:
+		SceneMachines.give_nodes(_asking, _about(_path_of_asking()), _nodes)
+	for path in _nodes:
+		if is_instance_valid(_nodes[path]):
+			OwnState.catch_up(_nodes[path], _about(path))
+
+
+# ---- All act ----
+
+# The first machine acts when all know who is there, and have forgotten what they have told each other so far: that is no news, but
+# what they do from there on is.
+func _let_act(machines: Array, touches: Array) -> void:
+	var leaving := _leaving()
+	# That they go is news.
+	leaving.map(func(node): node.queue_free())
+	SceneTouches.know_again(_scene.get_tree(), _record.nodes, _nodes, _as_before + ([_asking] if _asking else []), touches)
+	for machine in machines:
+		if is_instance_valid(machine):
+			machine._core_forget_held_from_others()
+	for machine in machines:
+		if is_instance_valid(machine):
+			machine.set_paused(_paused.has(machine) and machine != _asking)
+	# Now there are machines that hear of it.
+	leaving.map(_take_out)
+
+
+# Machines of which the record doesn't speak come last: what their first states do is about the whole scene, and all hear of it.
+func _let_new_ones_begin() -> void:
+	for machine in _waiting():
+		if is_instance_valid(machine):
+			beginning_anew = machine
+			machine._core_begin_without_record()
+	beginning_anew = null
+	_let_give_way(CarryOver.travellers_in(_scene).filter(func(body): return not _travelling.has(body)))
+
+
+func _waiting() -> Array:
+	return SCMachine.machines_in_the_scene().filter(func(machine): return machine._core_waits_for_record())
+
+
+func _catch_up_with_places() -> void:
+	for path in _nodes:
+		SceneNodes.settle(_node_at(path))
+	_show_places()
+
+
+# With the engine's physics interpolation, the first frame would still show all where the scene's file has it.
+func _show_places() -> void:
+	var tree := _scene.get_tree()
+	if tree.physics_interpolation:
+		tree.physics_interpolation = false
+		for node in _scene.find_children("*", "Node3D", true, false):
+			node.force_update_transform()
+		tree.physics_interpolation = true
+		_scene.reset_physics_interpolation()
+
+
+# ---- What was made twice ----
+
 # What was made anew does so to what is there of the last visit, or a pet would stand there twice.
 static func _let_give_way(made: Array) -> void:
 	# Those that stand beside one another and were made of the same.
@@ -116,302 +692,7 @@ static func _give_way(node: Node, other: Node) -> void:
 	node.free()
 
 
-# `spot`: where the player arrives.
-static func put_back(scene: Node, record: Dictionary, spot: StringName) -> void:
-	var way_back = new()
-	way_back._spot = spot
-	way_back._make(scene, record)
-
-
-static func load_into(scene: Node, record: Dictionary, asking: Node) -> void:
-	var way_back = new()
-	way_back._is_loaded = true
-	way_back._asking = asking
-	way_back._make(scene, record)
-
-
-# Not the machine that loads the game, and none that lacks the states by now.
-func _find_others() -> void:
-	for path in _record.others:
-		var machine := _scene.get_tree().root.get_node_or_null(path) as SCMachine
-		if machine and machine != _asking and SceneMachines.knows_states(machine, _record.others[path]):
-			_others[path] = machine
-
-
-# Called when the state that has loaded the scene has done all else.
-static func bring_back(machine: Node) -> void:
-	if SceneMachines.is_left_over(machine):
-		Visit.now.left_over.queue_free()
-		return
-	is_under_way = true
-	machine.set_paused(true)
-	# From now on, it leads on again.
-	Visit.now.stays = null
-	SceneMachines.come_back(machine)
-	is_under_way = false
-	machine.set_paused(false)
-
-
-func _make(scene: Node, record: Dictionary) -> void:
-	_scene = scene
-	_record = record.duplicate(true)
-	_find_others()
-	_origins = Origins.new(scene, _is_loaded)
-	is_under_way = true
-	_go()
-	is_under_way = false
-	_origins.forget()
-
-
-func _go() -> void:
-	Outside.expect(_record.outside, false)
-	_find_nodes()
-	var touches := SceneTouches.put_off(_nodes.values())
-	_have_all_there()
-	_leave_states()
-	_make_all_as_it_was()
-	_share_nodes_again()
-	var machines := _let_go_on()
-	_put_back_what_states_change()
-	var leaving := _leaving()
-	leaving.map(func(node): node.queue_free())
-	# Before the first machine acts.
-	SceneTouches.know_again(_scene.get_tree(), _record.nodes, _nodes, _as_before + ([_asking] if _asking else []), touches)
-	_let_hear(machines)
-	# Now there are machines that hear of it.
-	leaving.map(_take_out)
-	_let_new_ones_begin()
-	for path in _nodes:
-		SceneNodes.settle(_node_at(path))
-	_show_places()
-	Doorway.once_noticed(_scene.get_tree(), [], SceneTouches.tell_who_left.bind(_record.nodes, _everybody(), _is_loaded))
-	if _path_of_asking() != null:
-		SceneMachines.come_back_later(_asking, _about(_path_of_asking()), _nodes)
-
-
-# First all nodes are there that were, since all that follows goes by who is who. Before any of them goes, hands are emptied: it
-# would take along what it holds.
-func _have_all_there() -> void:
-	if _origins.note_homes(_scene, _nodes):
-		_find_nodes()
-	var carried := _nodes.values().filter(SceneNodes.is_in_hand)
-	for node in carried:
-		SCMachineBase.native_helper(&"carry_put_down", [node])
-	if carried:
-		_find_nodes()
-	_gather()
-	var leaving := _leaving()
-	for node in leaving:
-		node.find_children("*", "SCMachine", true, false).map(_take_out)
-	if leaving:
-		_find_nodes()
-
-
-# Those who were about to vanish then. They do nothing any more, and only leave, as machines wait for that.
-func _leaving() -> Array:
-	return _record.nodes.keys().filter(func(path): return _about(path).has("is_leaving") and _node_at(path)).map(_node_at)
-
-
-# All machines do, before anything is put back, so that nothing of theirs is on any node. Their pauses end with that, so it is
-# asked first which of them have paused the game.
-func _leave_states() -> void:
-	_end_later_pauses()
-	var machines := _machines()
-	for path in machines:
-		# The machine that ran a template for another one goes with the state of that.
-		if is_instance_valid(machines[path]) and not machines[path].is_queued_for_deletion():
-			SceneMachines.leave_states(machines[path], _about(path))
-	for path in _others:
-		SceneMachines.leave_states(_others[path], _record.others[path])
-	if _path_of_asking() != null:
-		_asking_comes_back = SceneMachines.leave_beside(_asking, _about(_path_of_asking()))
-
-
-# Before the machines go on, since they look around as they enter their states. Things come into hands when all stand in their
-# places, the player to his spot when that does, and the focus to what is seen by then.
-func _make_all_as_it_was() -> void:
-	for path in _nodes:
-		# Some nodes have taken others along.
-		if is_instance_valid(_nodes[path]):
-			_give_back(path, _nodes[path])
-	for path in _record.put_away:
-		if _node_at(path):
-			SceneNodes.have_there_again(_node_at(path), _origins.twin_of(path, _node_at(path)))
-	for path in _nodes if _is_loaded else {}:
-		OwnState.let_live(_node_at(path), _about(path))
-	SCPauseGameAction._keep_them_running()
-	var machines := _machines()
-	if _path_of_asking() != null and SceneMachines.comes_back(_asking):
-		machines[_path_of_asking()] = _asking
-	for path in machines:
-		SceneMenus.show_as_then(_about(path), _nodes)
-	_nodes.keys().map(_put_into_hand)
-	SceneLoot.put_back(_scene, _record.loot)
-	Outside.put_back(_scene, _record.outside, _is_loaded)
-	_limit_cameras()
-	_catch_up_with_frame()
-	Doorway.arrive(_scene, _spot)
-	_give_focus_back()
-
-
-# What was gone then is no empty place in a list.
-func _share_nodes_again() -> void:
-	var gone := Node.new()
-	gone.free()
-	var shared := NotedValues.all_found(_record.shared, _everybody() if _record.shared else {})
-	for name in shared:
-		var list: Array = shared[name] if shared[name] is Array else []
-		for i in list.size():
-			if list[i] == null:
-				list[i] = gone
-		SCMachine.set_global_value(name, shared[name])
-
-
-# As they are entered, states take the pointer, begin pictures anew and bring others along.
-func _put_back_what_states_change() -> void:
-	Outside.put_pointer_back(_record.outside)
-	# The machine that loads got its values before all nodes were there.
-	if _path_of_asking() != null:
-		SceneMachines.give_nodes(_asking, _about(_path_of_asking()), _nodes)
-	for path in _nodes:
-		if is_instance_valid(_nodes[path]):
-			OwnState.catch_up(_nodes[path], _about(path))
-
-
-# What the machines have told each other so far is no news. It is forgotten before the first of them acts, as what they do from
-# there on is new.
-func _let_hear(machines: Array) -> void:
-	for machine in machines:
-		if is_instance_valid(machine):
-			machine._core_forget_held_from_others()
-	for machine in machines:
-		if is_instance_valid(machine):
-			machine.set_paused(_paused.has(machine) and machine != _asking)
-
-
-# Machines of which the record doesn't speak come last: what their first states do is about the whole scene, and all hear of it.
-func _let_new_ones_begin() -> void:
-	for machine in _waiting():
-		if is_instance_valid(machine):
-			beginning_anew = machine
-			machine._core_begin_without_record()
-	beginning_anew = null
-	_let_give_way(CarryOver.travellers_in(_scene).filter(func(body): return not _travelling.has(body)))
-
-
-# What would be so only at its end: it would come on top of what machines do as they go on, and they would see bodies where the
-# scene's file has them.
-func _catch_up_with_frame() -> void:
-	SCMachineBase.native_helper(&"land_changes", [])
-	for node in _nodes.values():
-		if is_instance_valid(node) and (node is PhysicsBody2D or node is PhysicsBody3D):
-			SCMachineBase.native_helper(&"put_in_physics", [node])
-
-
-# With the engine's physics interpolation, the first frame would still show all where the scene's file has it.
-func _show_places() -> void:
-	var tree := _scene.get_tree()
-	if tree.physics_interpolation:
-		tree.physics_interpolation = false
-		for node in _scene.find_children("*", "Node3D", true, false):
-			node.force_update_transform()
-		tree.physics_interpolation = true
-		_scene.reset_physics_interpolation()
-
-
-# What was in a hand is in it again, since the machine that had picked it up is in a state that counts on it.
-func _put_into_hand(path: String) -> void:
-	var carried: Dictionary = _about(path).get("carried", {})
-	var thing := _node_at(path)
-	var hand := _node_at(carried.get("by", "")) if carried else null
-	if (thing and hand and typeof(carried.get("place")) == typeof(thing.get("transform"))
-			and SCMachineBase.native_helper(&"carry_pick_up", [thing, hand]) and is_instance_valid(thing)):
-		thing.transform = carried.place
-
-
-# Players may have changed a saved game.
-func _limit_cameras() -> void:
-	for path in _record.camera_limits:
-		var camera := _scene.get_node_or_null(path) as Camera2D
-		var limits = _record.camera_limits[path]
-		if camera and limits is Vector4i:
-			camera.limit_left = limits.x
-			camera.limit_top = limits.y
-			camera.limit_right = limits.z
-			camera.limit_bottom = limits.w
-
-
-func _give_focus_back() -> void:
-	SCMachineBase.native_helper(&"put_focus_back", [_scene.get_tree(), _node_at(_record.focus) if _record.focus else null])
-
-
-# A pause that has begun since ends, unless its menu was open then, too: that stays as it is now. The machine that has paused the
-# game isn't always in the record with its states: it may have saved the game itself, or loads it now.
-func _end_later_pauses() -> void:
-	if not _is_loaded:
-		return
-	var path_of := {}
-	for path in _nodes:
-		path_of[_nodes[path]] = path
-	if not SceneMenus.open_in(_scene, path_of, []).any(func(menu): return menu in _record.open_menus):
-		SCPauseGameAction._forget_who_is_gone(_scene.get_tree())
-	for pause in SceneMenus.pauses():
-		var machine: Node = pause.machine
-		var about := _about(path_of.get(machine, ""))
-		var open := SceneMenus.open_in(_scene, path_of, [machine])
-		var is_back := machine == _asking and SceneMachines.comes_back(machine)
-		if not is_back and open.any(func(menu): return menu in _record.open_menus):
-			_record.open_menus += open
-			about.erase("states")
-			about.erase("seen")
-		elif machine == _asking:
-			SCPauseGameAction._end_pause_of(machine)
-		elif about.has("values"):
-			about.get_or_add("states", [machine.initial_state.state_name])
-
-
-# The machines enter their states, but for actions that were over, and stay paused: none hears of anything before all are back.
-func _let_go_on() -> Array:
-	var all := []
-	var more_come := true
-	while more_come:
-		var machines := _machines()
-		var new_ones := machines.keys().filter(func(path): return not all.has(machines[path]))
-		all += new_ones.map(func(path): return machines[path])
-		_paused += new_ones.filter(func(path): return _about(path).has("paused")).map(func(path): return machines[path])
-		# Scripts that hear of a value may free nodes.
-		var everybody := _everybody()
-		for path in new_ones:
-			if is_instance_valid(machines[path]):
-				SceneMachines.give_values(machines[path], _about(path), everybody)
-		for path in _in_time(new_ones):
-			if not is_instance_valid(machines[path]):
-				continue
-			if machines[path] == _asking:
-				SceneMachines.go_on_beside(_asking, _about(path), everybody)
-			elif SceneMachines.go_on(machines[path], _about(path), everybody):
-				# A player who loads the game may stand in the goal that had led him out.
-				if _is_loaded or not _about(path).has("turned_back"):
-					_as_before.append(machines[path])
-		# Some machines bring others along, which run a template for them.
-		more_come = new_ones and _waiting()
-		if more_come:
-			_find_nodes()
-	for path in _others:
-		SceneMachines.go_on(_others[path], _record.others[path], _everybody())
-	return all + _others.values()
-
-
-func _waiting() -> Array:
-	return SCMachine.machines_in_the_scene().filter(func(machine): return machine._core_waits_for_record())
-
-
-# Machines that do something outside of the scene come last, in the order in which they did it then: the music is the last one's.
-func _in_time(paths: Array) -> Array:
-	var outside := paths.filter(func(path): return _about(path).has("outside_since"))
-	outside.sort_custom(func(a, b): return _about(a).outside_since < _about(b).outside_since)
-	return paths.filter(func(path): return not _about(path).has("outside_since")) + outside
-
+# ---- What the record speaks of ----
 
 func _find_nodes() -> void:
 	_nodes = SceneNodes.new(_scene, _is_loaded).nodes
@@ -420,19 +701,6 @@ func _find_nodes() -> void:
 # Travellers aren't in the record of a visit, but the scene's machines know them.
 func _everybody() -> Dictionary:
 	return _nodes if _is_loaded else SceneNodes.new(_scene).nodes
-
-
-func _about(path: String) -> Dictionary:
-	return _record.nodes.get(path, {})
-
-
-# Null when it isn't in the scene.
-func _path_of_asking() -> Variant:
-	return _nodes.find_key(_asking) if is_instance_valid(_asking) else null
-
-
-func _is_in_open_menu(path: String) -> bool:
-	return SceneMenus.holds(_record.open_menus, path)
 
 
 # By their paths, those that the record speaks of.
@@ -446,138 +714,8 @@ func _machines() -> Dictionary:
 	return machines
 
 
-func _give_back(path: String, node: Node) -> void:
-	# The record can't know what a script has put there since.
-	if ((_is_in_open_menu(path) and not _about(path).has("is_written"))
-			or (not _about(path) and not _origins.knows(path))):
-		return
-	var fresh := _origins.twin_of(path, node)
-	var about := _about(path)
-	# A script that shows the gold on the screen as the scene begins knows better than the last visit.
-	if not _is_loaded and node is Control and (_scene is Control or SCMachineBase.native_helper(&"lies_in_layer", [node])):
-		about = _put_over(about, SCMachineBase.native_helper(&"differences", [node, fresh]))
-	var tied := _tied_by(node)
-	if node is Camera3D and not _is_loaded:
-		node.set_meta(Doorway.FIRST_VIEW, node.global_position)
-	# A player who comes through a door stands there, and not where he was on the last visit.
-	var arrived := [node.position, node.rotation] if node.has_meta(Doorway.BROUGHT) and not _is_loaded else []
-	SCMachineBase.native_helper(&"make_differ", [node, fresh, about])
-	if is_instance_valid(node):
-		if arrived:
-			node.position = arrived[0]
-			node.rotation = arrived[1]
-		if tied != _tied_by(node) and not node.has_meta(SceneNodes.TIED):
-			node.set_meta(SceneNodes.TIED, true)
-		OwnState.put_back(node, fresh, about, _scene)
-
-
-# Which bodies a joint holds, and how.
-static func _tied_by(node: Node) -> Array:
-	return [node.node_a, node.node_b, node.has_meta(SceneNodes.TIED)] if SceneNodes.is_joint(node) else []
-
-
-# The differences of a node, with others in the place of those in the same properties.
-static func _put_over(about: Dictionary, others: Dictionary) -> Dictionary:
-	var both := about.duplicate(true)
-	for part in others:
-		for name in others[part]:
-			if part != "groups":
-				["properties", "files", "within"].map(func(each): both.get(each, {}).erase(name))
-			both.get_or_add(part, {})[name] = others[part][name]
-	return both
-
-
-# ---- Who is there ----
-
-# All nodes that were there then, where they stood, and no others.
-func _gather() -> void:
-	SceneNodes.spare_those_who_left(_scene, _nodes, _record)
-	var others: Array = _record.gone.filter(func(path): return _nodes.has(path)).map(func(path): return _nodes[path])
-	for path in _nodes:
-		if _is_in_open_menu(path):
-			continue
-		var node: Node = _nodes[path]
-		var made := SceneNodes.made_of(node) if path else ""
-		# Sounds of what hasn't happened now go, too, and so does what had only been announced then, whatever has become of it.
-		if (node.has_meta(SceneNodes.ONLY_FOR_NOW)
-				or (made and (_about(path).get("made") != made or _about(path).has("is_announced")))):
-			others.append(node)
-	others.map(_take_out)
-	if others:
-		_find_nodes()
-	_bring_back()
-	SceneTravellers.put_back(_scene, _record.travellers, _is_loaded)
-	_travelling = CarryOver.travellers_in(_scene)
-	_keep_homes()
-	var placed := {"": true}
-	for path in _nodes:
-		_put_in_place(path, placed)
-	var path_of := {}
-	var parents := {}
-	for path in _nodes:
-		var node := _node_at(path)
-		if path and node and node.is_inside_tree() and not _is_in_open_menu(path):
-			path_of[node] = path
-			parents[node.get_parent()] = true
-	for above in parents:
-		_put_in_order(above, path_of)
-
-
-# The scene's own nodes note who they are before they are moved, since one may have to give up its name for another.
-func _keep_homes() -> void:
-	var taken := {}
-	for about in _record.nodes.values():
-		taken[about.get("stands")] = true
-	for path in _nodes:
-		var node := _node_at(path)
-		if node and (taken.has(path) or _about(path).has("stands")) and not SceneNodes.made_of(node):
-			SceneNodes.keep_home(node, path)
-
-
-# Those above go to their places before those below: now it may be the other way round.
-func _put_in_place(path: String, placed: Dictionary) -> void:
-	if placed.has(path):
-		return
-	placed[path] = true
-	var stands: String = _about(path).get("stands", path)
-	_put_in_place(stands.get_base_dir(), placed)
-	var node := _node_at(path)
-	if node and not SceneNodes.is_in_hand(node) and not _is_in_open_menu(path):
-		SceneNodes.move(node, _parent_at(stands), stands.get_file())
-
-
-# Children stand as the file has them, but for those that had another place among their neighbours. Last come those that are about
-# to be picked up, and what is in no file.
-func _put_in_order(above: Node, path_of: Dictionary) -> void:
-	# [place, which one it is, node]
-	var own := []
-	var placed := []
-	var order := []
-	var others := []
-	var slots := []
-	for node in above.get_children():
-		var path: String = path_of.get(node, "")
-		var about := _about(path)
-		if about.has("at"):
-			placed.append([about.at, placed.size(), node])
-		elif about.has("made") or about.has("carried") or (path and not _origins.knows(path)):
-			others.append(node)
-		else:
-			# Travellers aren't in the record, and keep their place.
-			if path:
-				own.append([_origins.place_of(path), own.size(), node])
-				slots.append(order.size())
-			order.append(node)
-	own.sort()
-	for i in own.size():
-		order[slots[i]] = own[i][2]
-	placed.sort()
-	for each in placed:
-		order.insert(clampi(each[0], 0, order.size()), each[2])
-	order += others
-	for i in order.size():
-		if above.get_child(i) != order[i]:
-			above.move_child(order[i], i)
+func _about(path: String) -> Dictionary:
+	return _record.nodes.get(path, {})
 
 
 # Null for a node that is gone. The game may free any node as it hears of one that comes or goes.
@@ -595,77 +733,10 @@ func _parent_at(path: String) -> Node:
 	return above if above == _scene or (above and _scene.is_ancestor_of(above)) else null
 
 
-# Frees the node. One with the machine that loads the scene, such as a game over that has come since, goes when that is done.
-func _take_out(node: Variant) -> void:
-	if not is_instance_valid(node) or not node.is_inside_tree():
-		return
-	SCPauseGameAction._end_pause_of(node)
-	if _asking and (node == _asking or node.is_ancestor_of(_asking)):
-		Visit.now.left_over = Visit.now.left_over if is_instance_valid(Visit.now.left_over) else node
-		node.set_meta(SceneNodes.GOES, node.get_instance_id())
-		return
-	node.get_parent().remove_child(node)
-	if is_instance_valid(node):
-		node.queue_free()
+# Null when it isn't in the scene.
+func _path_of_asking() -> Variant:
+	return _nodes.find_key(_asking) if is_instance_valid(_asking) else null
 
 
-# The scene's own nodes that went since, and what the game had made, are made again.
-func _bring_back() -> void:
-	# Some of the nodes that have gone had the places of others.
-	_origins.learn_anew(_nodes)
-	var all := {}
-	if _origins.paths_below("").any(_is_missing):
-		var fresh: Node = load(_scene.scene_file_path).instantiate()
-		SceneNodes.prepare(fresh, _record)
-		all = SceneNodes.new(fresh, _is_loaded).nodes
-	for path in _record.nodes:
-		var above: String = path.get_base_dir()
-		if not _about(path).has("made") or all.has(path):
-			continue
-		var is_there := _nodes.has(path)
-		if (_origins.paths_below(path).any(_is_missing) if is_there
-				else all.has(above) or _parent_at(path) or _about(path).has("stands")):
-			var made := Origins.make(_about(path).made)
-			if made:
-				made.name = path.get_file()
-				SceneNodes.prepare(made, _record, path)
-				all.merge(SceneNodes.new(made, true, path).nodes)
-	_origins.learn(all)
-	var path_of := {}
-	for path in all:
-		path_of[all[path]] = path
-	var owner_of := {}
-	for path in all:
-		owner_of[path] = path_of.get(all[path].owner)
-	# A node that is there already doesn't come once more with the one above it.
-	var spare := all.keys().filter(func(path): return _nodes.has(path)).map(func(path): return all[path])
-	for node in spare:
-		if node.get_parent():
-			node.get_parent().remove_child(node)
-	for path in all:
-		if not _nodes.has(path) and is_instance_valid(all[path]):
-			_put_there(path, all[path], owner_of[path])
-	for node in spare:
-		node.free()
-
-
-func _is_missing(path: String) -> bool:
-	return (not _nodes.has(path) and not path in _record.gone and not _is_in_open_menu(path)
-			and (_nodes.has(path.get_base_dir()) or _about(path).has("stands")))
-
-
-func _put_there(path: String, node: Node, owner_path: Variant) -> void:
-	var above := _parent_at(path)
-	if not above:
-		above = _scene
-	_nodes[path] = node
-	# Else it has come along with the one above it.
-	if node.get_parent() != above:
-		node.owner = null
-		if node.get_parent():
-			node.get_parent().remove_child(node)
-		SCMachineBase.native_helper(&"make_differ", [node, _origins.twin_of(path, node), _about(path)])
-		above.add_child(node)
-		if not is_instance_valid(node):
-			return
-	node.owner = _nodes.get(owner_path)
+func _is_in_open_menu(path: String) -> bool:
+	return SceneMenus.holds(_record.open_menus, path)

@@ -7,6 +7,16 @@
 # again may have no way on.
 #
 # A page such as "See you soon" or the credits is neither: the note moves on with the player.
+#
+#   `note`, as he is led on       notes all that, and decides nothing yet
+#   `settle`, as it is loaded     decides
+#
+# Others tell them what they have to know for that:
+#
+#   tallowmere_way_in.gd          which scenes lie before the game, such as the title: whoever is led there has ended it
+#   tallowmere_led_by.gd          whether the player has led a machine on, or the game
+#   tallowmere_scene_purpose.gd   what there is to do in a scene, whoever has led him there
+#   tallowmere_scene_record.gd    what would be different if it was the end: see `_note_end`
 extends RefCounted
 
 const Doorway := preload("tallowmere_doorway.gd")
@@ -112,7 +122,7 @@ static func _led_further(record: Dictionary, to: String) -> void:
 
 # He may only have looked at a map or a level, from which he can play on. And a talk may only have said good-bye.
 static func _led_out(record: Dictionary, purpose: ScenePurpose) -> void:
-	var goes_on: bool = purpose.ways.has(record.scene) or (Visit.now.had_players and not purpose.ways.keys().all(_ends_the_game))
+	var goes_on: bool = purpose.ways.has(record.scene) or (Visit.now.had_players and not _only_ends_the_game(purpose))
 	if record.way_out and not goes_on:
 		record.way_out.turns -= 2 if purpose.talks else 1
 
@@ -121,18 +131,15 @@ static func _led_out(record: Dictionary, purpose: ScenePurpose) -> void:
 static func _is_page(purpose: ScenePurpose) -> bool:
 	if Visit.now.had_players:
 		return purpose.is_passed_by()
-	return (not (purpose.is_part_of_game() or purpose.loads or purpose.pauses or purpose.is_played_with)
-			and (purpose.ways.size() <= 1 or purpose.ways.keys().all(_ends_the_game)))
+	return (not (purpose.has_something_to_do() or purpose.loads or purpose.pauses)
+			and (purpose.ways.size() <= 1 or _only_ends_the_game(purpose)))
 
 
 # Not when a menu that belongs to no scene leads him out, or a hero who dies there. But an autoload may lead through a page of its own.
 static func _goes_on_by_itself(scene: Node, save_number: int) -> bool:
 	if save_number and save_number == Visit.now.led_here_by:
 		return true
-	var players := Doorway.players_in(scene)
-	return SceneMenus.with_askers(LeadingOut.machines()).any(func(machine):
-		return ((machine == scene or scene.is_ancestor_of(machine))
-				and not players.any(func(player): return player.is_ancestor_of(machine))))
+	return SceneMenus.with_askers(LeadingOut.machines()).any(ScenePurpose.machines_in(scene).has)
 
 
 # Whether the player has done something there beside leaving it, or leaves in the midst of a talk.
@@ -148,6 +155,11 @@ static func _is_played_in(scene: Node) -> bool:
 
 static func _ends_the_game(way: String) -> bool:
 	return way == ScenePurpose.QUITS or WayIn.is_title(way)
+
+
+# Also where no way leads on.
+static func _only_ends_the_game(purpose: ScenePurpose) -> bool:
+	return purpose.ways.keys().all(_ends_the_game)
 
 
 # ---- As the game is loaded ----
@@ -195,9 +207,9 @@ static func _was_the_end(record: Dictionary, scene: Node) -> bool:
 	# He may have been led to a page from which he only comes back by loading the game, such as a pause or a bag. When nobody has played
 	# in the scene that was saved, either, one with something to do may be the last puzzle.
 	var purpose := ScenePurpose.of(scene)
-	if not purpose.ways or not (purpose.is_part_of_game() or purpose.is_played_with):
+	if not purpose.ways or not purpose.has_something_to_do():
 		return true
-	return way_out.had_players and purpose.ways.keys().all(_ends_the_game)
+	return way_out.had_players and _only_ends_the_game(purpose)
 
 
 # The title may lie over the first level, or show the hero. But nobody falls there, and it doesn't load the game at once.
