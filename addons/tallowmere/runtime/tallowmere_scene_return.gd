@@ -131,7 +131,8 @@ func _go() -> void:
 	_put_back_what_states_change()
 	_let_act(machines, touches)
 	_let_new_ones_begin()
-	_catch_up_with_places()
+	_settle_all()
+	_show_places()
 	Doorway.once_noticed(_scene.get_tree(), [], SceneTouches.tell_who_left.bind(_record.nodes, _everybody(), _is_loaded))
 	if _path_of_asking() != null:
 		SceneMachines.come_back_later(_asking, _about(_path_of_asking()), _nodes)
@@ -592,7 +593,7 @@ func _put_back_what_states_change() -> void:
 # what they do from there on is.
 func _let_act(machines: Array, touches: Array) -> void:
 	var leaving := _leaving()
-	# That they go is news.
+	# So that `know_again` takes it for news that they leave.
 	leaving.map(func(node): node.queue_free())
 	SceneTouches.know_again(_scene.get_tree(), _record.nodes, _nodes, _as_before + ([_asking] if _asking else []), touches)
 	for machine in machines:
@@ -619,10 +620,9 @@ func _waiting() -> Array:
 	return SCMachine.machines_in_the_scene().filter(func(machine): return machine._core_waits_for_record())
 
 
-func _catch_up_with_places() -> void:
+func _settle_all() -> void:
 	for path in _nodes:
 		SceneNodes.settle(_node_at(path))
-	_show_places()
 
 
 # With the engine's physics interpolation, the first frame would still show all where the scene's file has it.
