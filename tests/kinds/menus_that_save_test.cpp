@@ -109,6 +109,25 @@ TEST_F(MenusThatSaveTest, OnesThatStayOpenHearKeysAndOthersAreShut) {
 	EXPECT_FALSE(tree->is_paused());
 }
 
+// In the loaded game that menu is shut, and no machine would show him any more.
+TEST_F(MenusThatSaveTest, WhomTheMenuHasHiddenIsThereAgain) {
+	Node *top = level_with_screen(), *screen = top->get_node<Node>("Screen");
+	add_menu(screen, "Menu");
+	const Ref<Resource> menu = machine_in(screen->get_node<Node>("Menu"))->get("template");
+	const Ref<Resource> open = Array(menu->get("states"))[1];
+	Array actions = open->get("actions");
+	actions.push_back(shows(NodePath("../../../Hero"), false));
+	open->set("actions", actions);
+	enter(top);
+	send("Screen/Menu", "open");
+	EXPECT_FALSE(in_scene("Hero")->get("visible"));
+	press("Menu", "save");
+	load_the_next_day(LEVEL);
+	run(0.05);
+	expect_open("Menu", false, "the next day");
+	EXPECT_TRUE(in_scene("Hero")->get("visible"));
+}
+
 // It is in the menu as the game is saved, but whoever plays with keys goes on in the panel behind that.
 TEST_F(MenusThatSaveTest, ThePanelBehindTheMenuHasTheFocusAgain) {
 	Node *top = level_with_screen(), *screen = top->get_node<Node>("Screen");
