@@ -151,7 +151,7 @@ func _have_all_there() -> void:
 	_bring_back()
 	SceneTravellers.put_back(_scene, _record.travellers, _is_loaded)
 	_travelling = CarryOver.travellers_in(_scene)
-	# Before any node is moved: it may have to give up its name for another one.
+	# Before any node is moved: one that leaves its owner would count as made by the game.
 	_keep_homes()
 	_put_all_in_place()
 	_put_all_in_order()
@@ -269,7 +269,7 @@ func _put_there(path: String, node: Node, owner_path: Variant) -> void:
 	node.owner = _nodes.get(owner_path)
 
 
-# The scene's own nodes note who they are before they are moved, since one may have to give up its name for another.
+# The scene's own nodes note who they are, since one may have to give up its name for another.
 func _keep_homes() -> void:
 	var taken := {}
 	for about in _record.nodes.values():
