@@ -348,8 +348,6 @@ public:
 		Telling(const Telling &) = delete;
 		void operator=(const Telling &) = delete;
 		~Telling() { now = before; }
-
-		static bool is_by_another_than(const SCMachineBase *p_machine) { return now && &now->machine != p_machine; }
 	};
 
 	void send_event(const StringName &p_event_name, const Variant &p_data = Variant());

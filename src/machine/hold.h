@@ -78,14 +78,23 @@ public:
 class SCMachineBase::Calling {
 	SCMachineBase &machine;
 	SCRun *const called_before;
+	const SCMachineBase *const acted_before;
 
 public:
-	Calling(SCMachineBase *p_machine, SCRun *p_run) : machine(*p_machine), called_before(p_machine->calling) {
+	/// The machine whose own action does all that happens just now; null for none.
+	static inline const SCMachineBase *acting = nullptr;
+
+	Calling(SCMachineBase *p_machine, SCRun *p_run) :
+			machine(*p_machine), called_before(p_machine->calling), acted_before(acting) {
 		machine.calling = p_run;
+		acting = p_run ? p_machine : nullptr;
 	}
 	Calling(const Calling &) = delete;
 	void operator=(const Calling &) = delete;
-	~Calling() { machine.calling = called_before; }
+	~Calling() {
+		machine.calling = called_before;
+		acting = acted_before;
+	}
 };
 
 /// Something that comes from outside, or an entry into a state, with all that it sets off in all machines. What lies inside

@@ -408,9 +408,9 @@ bool SCMachineBase::take_transition(SCRun *p_run, const StringName &p_event, con
 	SCMachineState *target = nullptr;
 	const int place = find_transition(p_run, event, target);
 	if (p_run->awaits_turn) {
-		// Of what the states around it ask themselves, the first answer counts. Other machines are heard in full, and the states to
-		// which the first event leads may know one that this state doesn't.
-		if (p_run->kept_events.empty() ? place >= 0 : Telling::is_by_another_than(this)) {
+		// Of what the states around it ask themselves, the first answer counts. Others are heard in full, and the states to which the
+		// first event leads may know one that this state doesn't.
+		if (p_run->kept_events.empty() ? place >= 0 : Calling::acting != this) {
 			p_run->kept_events.push_back({event, p_data});
 		}
 		return place >= 0;

@@ -81,7 +81,7 @@ static void note_question(const SCRun &p_run, SCWayHere &r_way_here) {
 /// as who was touched. Whether the player or the game was it is told elsewhere, by the design: see tallowmere_led_by.gd.
 SCWayHere SCMachineBase::led_by(const StringName &p_event, const SCRun *p_run, const Variant &p_data) {
 	const SCLedBy said = std::exchange(sent_by, SCLedBy::SENDER);
-	const SCRun *teller = Telling::is_by_another_than(this) ? Telling::now->machine.calling : nullptr;
+	const SCRun *teller = Telling::now && &Telling::now->machine != this ? Telling::now->machine.calling : nullptr;
 	const bool is_answer = teller && teller->way_here.asked_by == get_instance_id();
 	SCWayHere way_here;
 	if (said == SCLedBy::ITS_END || said == SCLedBy::USED_UP || p_event == SC_NAME("FINISHED") || is_answer ||
