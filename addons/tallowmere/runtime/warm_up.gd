@@ -3,7 +3,9 @@ extends RefCounted
 
 const Touch := preload("tallowmere_touch.gd")
 
-const SCENE_CHANGER := "res://addons/tallowmere/runtime/tallowmere_scene_changer.gd"
+# The scene changer comes last. Each of the others brings some of what it needs.
+const PARTS := ["carry_over", "story", "doorway", "outside", "scene_arrival", "input", "own_state", "scene_loot", "scene_return",
+		"scene_record", "way_out", "scene_save", "scene_changer"]
 
 static var _kept: Array[Resource] = []
 # Loads the scene changer, and with it all that saves games. It holds it until the game ends.
@@ -42,8 +44,15 @@ static func _load_scene_changer(tree: SceneTree) -> void:
 	if _loader or not OS.has_feature("threads"):
 		return
 	_loader = Thread.new()
-	# Meanwhile, other scripts that are needed have to wait. A game that begins needs most of them in its first steps.
+	# A game that begins needs most of its own scripts in its first steps.
 	for step in [tree.physics_frame, tree.process_frame, tree.process_frame]:
 		await step
-	_loader.start(ResourceLoader.load.bind(SCENE_CHANGER))
+	_loader.start(_load_parts)
 	tree.root.tree_exiting.connect(_loader.wait_to_finish)
+
+
+# While a script is loaded, whoever needs another one has to wait. So these come one by one, with a moment for others in between.
+static func _load_parts() -> Array:
+	return PARTS.map(func(part: String) -> Resource:
+		OS.delay_msec(1)
+		return load("res://addons/tallowmere/runtime/tallowmere_%s.gd" % part))
