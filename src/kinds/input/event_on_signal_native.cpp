@@ -25,8 +25,8 @@ void tell_of_signal(SCMachineBase *machine, Object *action, const SCCalledWith &
 			signal == SC_NAME("finished") || signal == SC_NAME("animation_finished") || signal == SC_NAME("timeout");
 	// A child that came now below a node on its way out would never leave the tree, and the engine would crash.
 	const SCBusyParents busy(tells_of_leaving_tree(signal, told[0]));
-	pass_on(machine, SC_SETTING(action, store_argument_in), SC_SETTING(action, event_name), name_as_text(told[(int)which - 1]),
-			is_an_end ? SCLedBy::ITS_END : SCLedBy::OTHERS);
+	pass_on(machine, SC_SETTING(action, store_argument_in), SC_SETTING(action, event_name),
+			name_as_text(told[(int)which - 1]), is_an_end ? SCLedBy::ITS_END : SCLedBy::OTHERS);
 }
 
 struct EventOnSignal final : SCListeningAction {
