@@ -1213,16 +1213,17 @@ config/name="tests"
 					state("Done", Array())));
 	Node *level = memnew(Node);
 	add_below(level, "Camera3D", "Camera");
-	for (const String world : {"2D", "3D"}) {
+	for (const String thing : {"Area2D", "Area3D", "RigidBody2D", "RigidBody3D"}) {
+		const String world = thing.right(2);
 		Node *hero = add_below(level, "CharacterBody" + world, "Hero");
 		add_below(hero, "CollisionShape" + world, "Shape")->set("shape", ClassDB::instantiate("CapsuleShape" + world));
-		add_below(hero, "Area" + world, "Key");
+		add_below(hero, thing, "Key");
 		hero->add_child(new_machine({{"template", acts}}));
 	}
 	own_all_below(level, level);
 	play_apart(level, "user://project");
 	memdelete(level);
-	for (int done = 0; done < 2;) {
+	for (int done = 0; done < 4;) {
 		const Array message = next_message_of({"tallowmere:state"});
 		ASSERT_FALSE(message.is_empty()) << done;
 		done += Array(message[2])[1] == Variant("Done");

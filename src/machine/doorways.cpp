@@ -135,6 +135,9 @@ public:
 		bool waits = false;
 		PackedStringArray ends = {SC_NAME("FINISHED")};
 		for (const SCMachineAction *action : live_in<SCMachineAction>(p_state->actions)) {
+			if (action->disabled) {
+				continue;
+			}
 			if (is_there(action)) {
 				return true;
 			}

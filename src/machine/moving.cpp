@@ -483,11 +483,15 @@ void SCMachineBase::core_smooth_moved_in_physics(Node *p_node) {
 		return;
 	}
 	SceneTree *tree = p_node->get_tree();
+	// A game that has its own may switch it off, such as in its options.
+	static bool smoothing_is_the_games = false;
+	smoothing_is_the_games |= tree->is_physics_interpolation_enabled() && !smoothing_is_ours;
+	if (smoothing_is_the_games) {
+		return;
+	}
 	if (!tree->is_physics_interpolation_enabled()) {
 		smooth_tree(tree);
 		smoothing_is_ours = true;
-	} else if (!smoothing_is_ours) {
-		return;
 	}
 	if (p_node->get_physics_interpolation_mode() != PHYSICS_INTERPOLATION_MODE_INHERIT) {
 		return;

@@ -8,6 +8,7 @@
 #include "sc_machine.h"
 #include "sc_native_actions.h"
 #include "world/first_frames.h"
+#include "world/new_nodes.h"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
@@ -251,6 +252,8 @@ Dictionary SCMachine::_core_global_values() { return SCMachineShared::get().glob
 void SCMachine::_note_scene_start() {
 	static uint64_t noted = 0;
 	const Node *scene = is_inside_tree() ? get_tree()->get_current_scene() : nullptr;
+	// A script that changes scenes by itself tells the engine of the new one only when that is there.
+	scene = scene ? scene : scene_with(this);
 	if (!scene || scene->get_instance_id() == noted) {
 		return;
 	}

@@ -1,7 +1,7 @@
 // Which way nodes look, and how they turn.
 //
 // There are two questions. Where does a creature look, as the player sees it: looks_along. What eyes, blows and pictures go
-// by. And how is a node turned: facing_angle_2d, what bullets and all that simply moves ahead go by.
+// by. And how is a node turned: marked_facing_angle_2d, what bullets and all that simply moves ahead go by.
 #pragma once
 
 #include <godot_cpp/classes/node2d.hpp>

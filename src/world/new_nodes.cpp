@@ -13,13 +13,32 @@
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/sub_viewport.hpp>
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/core/object.hpp>
 
+Node *scene_with(const Node *p_node) {
+	if (!p_node->is_inside_tree()) {
+		return nullptr;
+	}
+	Node *scene = p_node->get_tree()->get_current_scene();
+	Node *top = const_cast<Node *>(p_node);
+	if (scene && is_at_or_under(top, scene)) {
+		return scene;
+	}
+	const Node *root = p_node->get_tree()->get_root();
+	while (top->get_parent() && top->get_parent() != root) {
+		top = top->get_parent();
+	}
+	const bool is_level = top->get_parent() && !top->get_scene_file_path().is_empty() &&
+			!ProjectSettings::get_singleton()->has_setting("autoload/" + String(top->get_name()));
+	return is_level ? top : scene;
+}
+
 Node *scene_around(const Node *p_node) {
-	Node *scene = p_node->is_inside_tree() ? p_node->get_tree()->get_current_scene() : nullptr;
+	Node *scene = scene_with(p_node);
 	Node *view = scene ? Object::cast_to<SubViewport>(p_node->get_viewport()) : nullptr;
 	return view && scene->is_ancestor_of(view) ? view : scene;
 }

@@ -127,7 +127,9 @@ static void wake_for_good(Body *body, const V &down, float asleep) {
 	if (!is_in_a_space(body) || body->is_freeze_enabled() || velocity.length() >= awake) {
 		return;
 	}
-	V gravity = Server::get_singleton()->body_get_direct_state(body->get_rid())->get_total_gravity();
+	// Null while the physics runs on a thread of its own.
+	const auto *state = Server::get_singleton()->body_get_direct_state(body->get_rid());
+	V gravity = state ? (V)state->get_total_gravity() : V();
 	if (gravity == V()) {
 		// A body that had no weight until now still tells of none.
 		gravity = down * (float)(default_gravity(std::is_same_v<V, Vector2>) * body->get_gravity_scale());

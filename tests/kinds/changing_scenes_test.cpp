@@ -1126,7 +1126,8 @@ TEST_F(ChangingScenesTest, WhoComesBackFromAFightInTheGrassMeetsTheNext) {
 		bool meets_it;
 	};
 	const Settings village = {{"scene_path", VILLAGE}}, pier = {{"scene_path", VILLAGE}, {"arrive_at", "CaveDoor"}},
-				   next_floor = {{"scene_path", CAVE}, {"arrive_at", "Entry"}};
+				   next_floor = {{"scene_path", CAVE}, {"arrive_at", "Entry"}},
+				   nowhere = {{"scene_path", VILLAGE}, {"disabled", true}};
 	const Ref<Resource> halt = make("SCEnableMachineAction", {{"machine_path", NodePath("../../Hero")}, {"what", 3}}),
 						pause = make("SCPauseGameAction");
 	int number = 0;
@@ -1137,6 +1138,7 @@ TEST_F(ChangingScenesTest, WhoComesBackFromAFightInTheGrassMeetsTheNext) {
 				 {"a lift, after a look at the map", true, true, {}, 3, 4, next_floor, false},
 				 {"grass with a fight soon", false, true, {}, 1, 1, village, true},
 				 {"a gate that jams", false, false, {}, 1, 1, village, false},
+				 {"a gate that is walled up", false, false, {}, 1, 1, nowhere, true},
 				 {"a gate whose guard stops him", false, true, halt, 1, 1, village, false},
 				 {"a robber who stops him again", true, true, halt, 3, 4, village, false},
 				 {"a robber whose talk pauses the game", true, true, pause, 3, 4, village, false},

@@ -303,8 +303,8 @@ TEST_F(WorldsFromSeedsTest, ASceneThatPlacesItselfComesToAnEnd) {
 	file("res://self.tscn", top);
 	root->add_child(files.back()->instantiate());
 	idle();
-	EXPECT_GT(root->get_child_count(), 900);
-	EXPECT_LT(root->get_child_count(), 1100);
+	EXPECT_GT(root->find_children("*", "SCMachine", true, false).size(), 900);
+	EXPECT_LT(root->find_children("*", "SCMachine", true, false).size(), 1100);
 	ASSERT_EQ(warnings.size(), 1u);
 	EXPECT_TRUE(warnings[0].starts_with("Procedural Placement on ")) << warnings[0];
 }

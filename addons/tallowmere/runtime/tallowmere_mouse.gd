@@ -325,6 +325,9 @@ static func is_over(node: Node, place: Variant = null) -> bool:
 	if not node or not node.is_inside_tree():
 		return false
 	var spot := _spot(node.get_viewport(), place)
+	# Beside the view of a game in a SubViewport, there may be a panel, or the other player's half.
+	if node.get_viewport() is SubViewport and not node.get_viewport().get_visible_rect().has_point(spot):
+		return false
 	return _is_over_3d(node, spot) if node is Node3D else _is_over_2d(node, spot)
 
 

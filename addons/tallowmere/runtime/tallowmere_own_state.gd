@@ -24,7 +24,7 @@ static func note(node: Node, fresh: Node, about: Dictionary, scene: Node) -> voi
 		_note(about, "is_held", about.has("picture") and _is_held(node))
 	elif node is AnimationPlayer:
 		_note(about, "is_held", _is_held(node))
-		if about.has("is_held") or (node.is_playing() and not _plays_by_itself(node, fresh)):
+		if about.has("is_held") or node.is_playing():
 			about.clip = [node.assigned_animation, node.current_animation_position, _own_speed_of(node),
 					_loops(node, node.assigned_animation)]
 		elif not node.is_playing() and (node.assigned_animation or fresh.autoplay):
@@ -36,7 +36,9 @@ static func note(node: Node, fresh: Node, about: Dictionary, scene: Node) -> voi
 		_note(about, "tree", _tree_of(node))
 	elif node is Timer:
 		if fresh.autostart or not node.is_stopped():
-			about.time_left = node.time_left
+			# A saved game has 14 decimals, and 0 means that it stands.
+			const HARDLY_ANY := 0.001
+			about.time_left = 0.0 if node.is_stopped() else maxf(node.time_left, HARDLY_ANY)
 		_note(about, "is_held", node.paused)
 	elif node is SCDataNode and node.data and node.data.definition:
 		_note(about, "fields", _fields_that_differ(node, fresh))
@@ -147,11 +149,6 @@ static func _own_speed_of(player: AnimationPlayer) -> float:
 	if player.is_playing() and player.speed_scale:
 		return player.get_playing_speed() / player.speed_scale
 	return player.get_meta(&"tallowmere_paused_speed", 1.0)
-
-
-static func _plays_by_itself(player: AnimationPlayer, fresh: Node) -> bool:
-	var clip := player.current_animation
-	return clip == fresh.autoplay and _own_speed_of(player) == 1.0 and _loops(player, clip) == _loops(fresh, clip)
 
 
 static func _loops(player: AnimationPlayer, clip: String) -> bool:

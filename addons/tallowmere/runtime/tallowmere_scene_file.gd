@@ -17,7 +17,7 @@ const ProjectFiles := preload("tallowmere_project_files.gd")
 # `way_out`: where the player was led on to behind the save. `others`: machines outside of the scene that go on behind it, by their
 # paths. `put_away`: the paths of those who were hidden or switched off for the way out, and are there again. `shared`: the global
 # variables that hold nodes of the scene.
-const SCENE := {"scene": TYPE_STRING, "gone": TYPE_ARRAY, "nodes": TYPE_DICTIONARY, "open_menus": TYPE_ARRAY,
+const SCENE := {"scene": TYPE_STRING, "gone": TYPE_ARRAY, "aside": TYPE_ARRAY, "nodes": TYPE_DICTIONARY, "open_menus": TYPE_ARRAY,
 		"loot": TYPE_ARRAY, "travellers": TYPE_ARRAY, "camera_limits": TYPE_DICTIONARY, "left_behind": TYPE_ARRAY,
 		"beginning": TYPE_DICTIONARY, "outside": TYPE_DICTIONARY, "focus": TYPE_STRING, "came_from": TYPE_STRING,
 		"way_out": TYPE_DICTIONARY, "others": TYPE_DICTIONARY, "put_away": TYPE_ARRAY, "shared": TYPE_DICTIONARY}
@@ -39,6 +39,8 @@ const INVENTORY := {"name": TYPE_STRING_NAME, "is_worn": TYPE_BOOL, "held": TYPE
 const NODE := {
 	# What the game has made: of what, and whether it was still to come.
 	"made": TYPE_STRING, "is_announced": TYPE_BOOL,
+	# Whom the game's scripts have connected it to: [signal, path, method, arguments].
+	"connected": TYPE_ARRAY,
 	# What was moved: the path at which it stands, and its place among its neighbours. The latter is there for what was made, too.
 	"stands": TYPE_STRING, "at": TYPE_INT,
 	# In a hand: the path of that, and the place in it.

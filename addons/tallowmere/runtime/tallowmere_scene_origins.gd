@@ -9,6 +9,7 @@ const SceneNodes := preload("tallowmere_scene_nodes.gd")
 
 const INSIDE := "::"
 
+var _scene: Node
 var _with_travellers: bool
 # File -> its nodes by their paths in it.
 var _files := {}
@@ -19,6 +20,7 @@ var _origins := {}
 
 
 func _init(scene: Node, with_travellers: bool) -> void:
+	_scene = scene
 	_with_travellers = with_travellers
 	_origins[""] = [scene.scene_file_path, ""]
 
@@ -28,6 +30,8 @@ func _init(scene: Node, with_travellers: bool) -> void:
 # Gives whether there were any: they go by other paths then.
 func note_homes(scene: Node, nodes: Dictionary) -> bool:
 	var lost := paths_below("").filter(func(path): return not nodes.has(path))
+	var aside := SceneNodes.kept_aside_in(scene) if lost else []
+	lost = lost.filter(func(path): return not Array(path.split("/")).any(aside.has))
 	var gone := lost.filter(func(path): return nodes.has(path.get_base_dir()))
 	if not gone:
 		return false
@@ -62,10 +66,16 @@ func _home_among(gone: Array, nodes: Dictionary, node: Node, above: String) -> S
 
 
 func forget() -> void:
+	var has_text_boxes: bool = _files.values().any(func(nodes): return nodes.values().any(func(node): return node is TextEdit))
 	for file in _files:
 		_files[file][""].free()
 	for type in _classes:
 		_classes[type].free()
+	# The highlighter of a text box works for the last one that was given it, which is gone now.
+	for box in _scene.find_children("*", "TextEdit", true, false) if has_text_boxes else []:
+		var highlighter: SyntaxHighlighter = box.syntax_highlighter
+		box.syntax_highlighter = null
+		box.syntax_highlighter = highlighter
 
 
 # Nodes by their paths, those above before those below.

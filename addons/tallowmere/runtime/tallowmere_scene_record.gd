@@ -2,6 +2,7 @@
 # the scene's file says. What lies on the floor is noted apart: it is of no scene's file.
 extends RefCounted
 
+const CarryOver := preload("tallowmere_carry_over.gd")
 const Doorway := preload("tallowmere_doorway.gd")
 const LeadingOut := preload("tallowmere_leading_out.gd")
 const LedBy := preload("tallowmere_led_by.gd")
@@ -102,7 +103,7 @@ static func _begin(scene: Node, with_travellers: bool, saving: Variant = null, g
 
 func _note_scene() -> Dictionary:
 	var nodes := _note_all()
-	return {"scene": _scene.scene_file_path, "gone": _gone(), "nodes": nodes, "shared": _shared(), "open_menus": _open_menus,
+	return {"scene": _scene.scene_file_path, "gone": _gone(), "aside": SceneNodes.kept_aside_in(_scene), "nodes": nodes, "shared": _shared(), "open_menus": _open_menus,
 			"loot": SceneLoot.noted(_scene), "travellers": SceneTravellers.noted(_scene), "camera_limits": _camera_limits(),
 			"focus": _focus(), "left_behind": [], "beginning": {}, "came_from": Story.now.came_from, "way_out": {},
 			"put_away": _put_away_by(_turning_back, nodes), "others": _others(),
@@ -198,8 +199,9 @@ func _gone() -> Array:
 		if _now[path] == _scene or SceneNodes.made_of(_now[path]):
 			for below in _origins.paths_below(path):
 				own[below] = true
+	var aside := SceneNodes.kept_aside_in(_scene)
 	return own.keys().filter(func(path):
-		return (not _now.has(path) and _now.has(path.get_base_dir()) and not SceneMenus.holds(_open_menus, path)))
+		return (not _now.has(path) and not path.get_file() in aside and _now.has(path.get_base_dir()) and not SceneMenus.holds(_open_menus, path)))
 
 
 # ---- What there is to say of them ----
@@ -287,15 +289,31 @@ func _note_in_menu(path: String) -> Dictionary:
 	return about
 
 
+# In many games, figures on a grid mark the cell in which they stand. Whoever goes on to another scene takes his mark along.
+static func _without_travellers(layer: TileMapLayer, fresh: TileMapLayer) -> PackedByteArray:
+	var left := TileMapLayer.new()
+	left.tile_map_data = layer.tile_map_data
+	for body in CarryOver.travellers_in(layer):
+		var cell := layer.local_to_map(layer.to_local(body.global_position))
+		left.set_cell(cell, fresh.get_cell_source_id(cell), fresh.get_cell_atlas_coords(cell), fresh.get_cell_alternative_tile(cell))
+	var data := left.tile_map_data
+	left.free()
+	return data
+
+
 func _note(path: String) -> Dictionary:
 	if SceneMenus.holds(_open_menus, path):
 		return _note_in_menu(path)
 	var node: Node = _now[path]
 	var fresh := _origins.twin_of(path, node)
 	var about: Dictionary = SCMachineBase.native_helper(&"differences", [node, fresh])
+	if node is TileMapLayer and about.get("properties", {}).has(&"tile_map_data") and _there != _everybody:
+		about.properties[&"tile_map_data"] = _without_travellers(node, fresh)
 	_note_place(node, about)
 	if _leaving.has(node):
 		about.is_leaving = true
+	if about.has("made"):
+		_note_connections(node, about)
 	OwnState.note(node, fresh, about, _scene)
 	SceneTouches.note(node, about, _everybody.path_of)
 	if node is SCMachine:
@@ -306,6 +324,19 @@ func _note(path: String) -> Dictionary:
 		if about.has("behind_save") and not _is_behind_save(node):
 			about.erase("behind_save")
 	return about
+
+
+# A script that spawns somebody connects what he tells to those who wait for it, which it won't do again.
+func _note_connections(node: Node, about: Dictionary) -> void:
+	var connected := []
+	for each in node.get_signal_list():
+		for connection in node.get_signal_connection_list(each.name):
+			var method: Callable = connection.callable
+			if (method.is_standard() and not method.is_custom() and not connection.flags & CONNECT_PERSIST
+					and method.get_object() != node and _everybody.path_of.has(method.get_object())):
+				connected.append([StringName(each.name), _everybody.path_of[method.get_object()], method.get_method()])
+	if connected:
+		about.connected = connected
 
 
 # The way without its rounds, as they lead nowhere: the machine that saves a game mostly loads it, too.

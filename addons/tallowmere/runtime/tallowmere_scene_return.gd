@@ -43,6 +43,7 @@ var _asking_comes_back := false
 var _origins: Origins
 # Path -> node in the scene.
 var _nodes := {}
+var _aside := []
 # The machines that a script or another machine had paused.
 var _paused := []
 # The machines that go on just where they were.
@@ -103,6 +104,7 @@ func _make(scene: Node, record: Dictionary) -> void:
 	_scene = scene
 	_record = record.duplicate(true)
 	_find_others()
+	_aside = SceneNodes.kept_aside_in(scene) + record.aside
 	_origins = Origins.new(scene, _is_loaded)
 	is_under_way = true
 	_go()
@@ -206,10 +208,12 @@ func _bring_back() -> void:
 	# A node that is there already doesn't come once more with the one above it.
 	var spare := all.keys().filter(func(path): return _nodes.has(path)).map(func(path): return all[path])
 	for node in spare:
-		if node.get_parent():
+		# Beside a namesake, which came with another scene, the engine can't take it out: it goes with its parent.
+		if node.get_parent() and node.get_parent().get_node_or_null(NodePath(node.name)) == node:
 			node.get_parent().remove_child(node)
+	spare = spare.filter(func(node): return not node.get_parent())
 	for path in all:
-		if not _nodes.has(path) and is_instance_valid(all[path]):
+		if not _nodes.has(path) and is_instance_valid(all[path]) and not _is_aside(path):
 			_put_there(path, all[path], owner_of[path])
 	for node in spare:
 		node.free()
@@ -238,8 +242,12 @@ func _made_again() -> Dictionary:
 
 
 func _is_missing(path: String) -> bool:
-	return (not _nodes.has(path) and not path in _record.gone and not _is_in_open_menu(path)
+	return (not _nodes.has(path) and not path in _record.gone and not _is_aside(path) and not _is_in_open_menu(path)
 			and (_nodes.has(path.get_base_dir()) or _about(path).has("stands")))
+
+
+func _is_aside(path: String) -> bool:
+	return Array(path.split("/")).any(func(name): return name in _aside)
 
 
 static func _paths_of_owners(nodes: Dictionary) -> Dictionary:
@@ -404,6 +412,7 @@ func _end_later_pauses() -> void:
 
 func _make_all_as_it_was() -> void:
 	_give_all_back()
+	_nodes.keys().map(_connect_as_then)
 	# As noted, they are hidden.
 	_have_back_who_was_put_away()
 	# Once all wear again what they wore, which may count for their health.
@@ -430,6 +439,16 @@ func _give_all_back() -> void:
 		# Some nodes have taken others along.
 		if is_instance_valid(_nodes[path]):
 			_give_back(path, _nodes[path])
+
+
+# Players may have changed a saved game: only scripts' own methods are called by it.
+func _connect_as_then(path: String) -> void:
+	for row in _about(path).get("connected", []):
+		var from := _node_at(path)
+		var to := _node_at(row[1]) if row is Array and row.size() == 3 else null
+		if (from and to and from.has_signal(row[0]) and to.get_script() and not ClassDB.class_has_method(to.get_class(), row[2])
+				and to.has_method(row[2]) and not from.is_connected(row[0], Callable(to, row[2]))):
+			from.connect(row[0], Callable(to, row[2]))
 
 
 func _give_back(path: String, node: Node) -> void:
@@ -696,6 +715,8 @@ static func _give_way(node: Node, other: Node) -> void:
 
 func _find_nodes() -> void:
 	_nodes = SceneNodes.new(_scene, _is_loaded).nodes
+	for path in _nodes.keys().filter(_is_aside):
+		_nodes.erase(path)
 
 
 # Travellers aren't in the record of a visit, but the scene's machines know them.

@@ -97,6 +97,10 @@ static func save(machine: Node, path: String) -> bool:
 	var scene := _scene_around(machine)
 	if not scene or not scene.scene_file_path:
 		return false
+	if _is_beside(machine, scene):
+		preload("tallowmere_warnings.gd").once_for(machine, "beside", ("Save Game on %s: it stands beside %s, which is the scene that the "
+				+ "game knows of, so nothing of its own scene would be saved. Go there with Change Scene.") % [machine.get_parent().name, scene.name])
+		return false
 	# The player would lie there for ever in the loaded game, so the older saved game stays, with its variables.
 	if _are_players_beaten(scene) or _is_left_by_players(scene):
 		VariablesBefore.stay(_variables_beside(path), machine.running_state())
@@ -226,7 +230,7 @@ static func load_into(machine: Node, path: String) -> bool:
 	if record.scene != scene.scene_file_path and (only_looks or not SceneFile.is_there(record.scene)):
 		return false
 	WayOut.settle(record, path, scene, only_looks)
-	if record.scene != scene.scene_file_path:
+	if record.scene != scene.scene_file_path or _has_scripts_of_its_own(scene):
 		load(SCENE_CHANGER).go_into_saved(machine, record, _put_into_new.bind(record, machine, path))
 		return true
 	load(SCENE_CHANGER).stay(machine)
@@ -244,6 +248,17 @@ static func load_into(machine: Node, path: String) -> bool:
 		# It is busy with its children.
 		_put_back.call_deferred(scene, record, machine, path)
 	return true
+
+
+# What the project's scripts keep, and what they wait for, is in no record: that the hero is dead, or whom the enemy is after. Only a
+# new scene forgets it.
+static func _has_scripts_of_its_own(scene: Node) -> bool:
+	return (scene.is_node_ready() and not is_same(scene, Visit.now.coming)
+			and ([scene] + scene.find_children("*", "", true, false)).any(func(node: Node) -> bool:
+				var script: Script = node.get_script()
+				while script and script.get_base_script():
+					script = script.get_base_script()
+				return script and not script.resource_path.begins_with("res://addons/tallowmere/")))
 
 
 # A level may look as it begins whether there is something to load for it: a player who walks there isn't to be thrown back to
@@ -307,6 +322,16 @@ static func values_came(machine: Node, own: Array, global: Array, is_all: bool, 
 static func forget_other_scenes() -> void:
 	var coming := Visit.now.coming.scene_file_path if is_instance_valid(Visit.now.coming) else ""
 	Story.now.left_behind = {coming: Story.now.left_behind[coming]} if Story.now.left_behind.has(coming) else {}
+
+
+# In a level that a script has put beside the current scene. An autoload stands there, too, and may save.
+static func _is_beside(machine: Node, scene: Node) -> bool:
+	if machine == scene or scene.is_ancestor_of(machine):
+		return false
+	var top := machine
+	while top.get_parent() and top.get_parent() != machine.get_tree().root:
+		top = top.get_parent()
+	return top.scene_file_path != "" and not ProjectSettings.has_setting("autoload/" + top.name)
 
 
 static func _scene_around(machine: Node) -> Node:

@@ -406,6 +406,23 @@ bool is_out_of_reach_for_all(Node *body, Node *thing, const V &to, double reach)
 	return distance(nearest, to) > reach && !is_at_edge(nearest, thing, reach);
 }
 
+/// Whether he leans on somebody or something that stands right on the goal.
+template <typename V>
+bool is_covered(Node *body, const V &to) {
+	using Character = std::conditional_t<std::is_same_v<V, Vector2>, CharacterBody2D, CharacterBody3D>;
+	Character *character = Object::cast_to<Character>(body);
+	for (int i = 0; character && i < character->get_slide_collision_count(); i++) {
+		Node *other = Object::cast_to<Node>(character->get_slide_collision(i)->get_collider());
+		const auto box = other ? box_around<V>(other) : std::nullopt;
+		const auto own = box_around<V>(character);
+		// Not a wall, and nothing as large as one.
+		if (box && own && box->size.length() <= 4 * own->size.length() && distance_to_box(to, *box) <= 0) {
+			return true;
+		}
+	}
+	return false;
+}
+
 /// clicked: whether the goal was chosen just now.
 template <typename Body>
 void step(SCMachineBase *machine, Object *action, int index, Body *body, bool clicked) {
@@ -440,7 +457,8 @@ void step(SCMachineBase *machine, Object *action, int index, Body *body, bool cl
 	const double stop_within = SC_SETTING(action, stop_within);
 	const double near_enough = thing ? (double)SC_SETTING(action, reach) : stop_within;
 	const V here = body->get_global_position();
-	bool is_there = distance(here, to) <= near_enough || is_stopped_by<V>(body, thing);
+	bool is_there =
+			distance(here, to) <= near_enough || is_stopped_by<V>(body, thing) || (!thing && is_covered(body, to));
 	if (const std::optional<V> ahead = is_there ? std::nullopt : next_corner(body, memory, thing, to, stop_within)) {
 		walk(machine, store_in, memory, direction_of(along_ground(*ahead - here)));
 		return;

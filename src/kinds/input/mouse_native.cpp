@@ -12,6 +12,7 @@
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/display_server.hpp>
 #include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/sub_viewport.hpp>
 #include <godot_cpp/classes/physics_point_query_parameters2d.hpp>
 #include <godot_cpp/classes/physics_ray_query_parameters3d.hpp>
 #include <godot_cpp/classes/world2d.hpp>
@@ -97,6 +98,11 @@ struct MousePick final : SCReadingAction {
 		// A quick tap is over before anybody looks.
 		if (!held.is_empty() && !input_is_held(held) && !input_just_pressed(machine, held)) {
 			forget_from_before(machine->slot(index));
+			return;
+		}
+		if (Object::cast_to<SubViewport>(view) && !view->get_visible_rect().has_point(view->get_mouse_position())) {
+			forget_from_before(machine->slot(index));
+			store_no_node(machine, SC_SETTING(action, store_node_in));
 			return;
 		}
 		Camera3D *camera = picked_camera(machine, action, index);

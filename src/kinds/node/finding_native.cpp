@@ -5,6 +5,7 @@
 #include "kinds/node/children.h"
 #include "kinds/node/finding.h"
 #include "world/in_the_game.h"
+#include "world/new_nodes.h"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
@@ -34,7 +35,7 @@ private:
 			return find_under(target ? target : machine, name);
 		}
 		const SceneTree *tree = machine->get_tree();
-		Node *scene = tree->get_current_scene() ? tree->get_current_scene() : tree->get_root();
+		Node *scene = scene_with(machine) ? scene_with(machine) : tree->get_root();
 		return scene->get_name() == name ? scene : find_under(scene, name);
 	}
 

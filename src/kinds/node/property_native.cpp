@@ -100,6 +100,8 @@ struct SetProperty final : SCRepeatingAction {
 		}
 		if (is_place) {
 			arrive_at_once(node);
+		} else if (property.is_pose && (int64_t)SC_SETTING(action, run_mode) == 0) {
+			node->reset_physics_interpolation();
 		}
 		if (!is_known) {
 			confirm(machine, action, index, node, path, value, wanted, memory);
@@ -221,7 +223,11 @@ struct TweenProperty final : SCNativeAction {
 												[&](const Variant &value) { return changed_by(value, target); })
 									  : target;
 		if (duration <= 0) {
+			const uint64_t id = node->get_instance_id();
 			without_kicks(node, [&] { node->set_indexed(path, goal); });
+			if (property.is_pose && ObjectDB::get_instance(id)) {
+				node->reset_physics_interpolation();
+			}
 			note_way_to_go(machine->slot(index), node, goal, goal);
 			machine->finish(index);
 			return;

@@ -51,7 +51,11 @@ void SCGradualAction::set_out(
 	memory[SC_NAME("smooth")] = change.smooth;
 	memory[SC_NAME("time")] = 0.0;
 	if (duration == 0) {
+		const uint64_t id = node->get_instance_id();
 		put_share(node, 1, memory);
+		if (ObjectDB::get_instance(id)) {
+			node->reset_physics_interpolation();
+		}
 		machine->finish(index);
 		return;
 	}

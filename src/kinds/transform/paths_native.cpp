@@ -191,6 +191,9 @@ private:
 		using Place = decltype(node->get_position());
 		const Place stands_at = node->get_position();
 		const Place turned_at = journey.turned_at.get_type() == Variant::NIL ? stands_at : (Place)journey.turned_at;
+		if (is_new || journey.has_jumped) {
+			node->reset_physics_interpolation();
+		}
 		const bool has_jumped = is_new || journey.has_jumped || !turns;
 		if (has_jumped || face(node, around.xform(stands_at) - around.xform(turned_at))) {
 			journey.turned_at = stands_at;
