@@ -16,6 +16,7 @@
 #include "design/lists.h"
 #include "machine/first_places.h"
 #include "machine/shared.h"
+#include "world/facing.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/engine_debugger.hpp>
@@ -106,6 +107,7 @@ void SCMachine::enter_game() {
 	}
 	SCMachineShared &shared = SCMachineShared::get();
 	find_target();
+	note_pictures_at_first(get_target());
 	warm_up_template();
 	if (get_physics_process_priority() == 0 && get_process_priority() != 0) {
 		set_physics_process_priority(get_process_priority());

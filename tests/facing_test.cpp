@@ -1,9 +1,14 @@
 // Which way nodes look, and how they turn: mirrored, on things that are turned, mirrored or without any size.
 #include "stage.h"
 
+#include "sc_machine.h"
 #include "world/facing.h"
 
+#include <godot_cpp/classes/animated_sprite2d.hpp>
+#include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/gd_script.hpp>
 #include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/sprite2d.hpp>
 
 #include <cmath>
 
@@ -98,4 +103,48 @@ TEST_F(FacingTest, SeenFromTheSideNodesOnlyTurnRound) {
 	turn_toward(deep, Vector3(0, 1, 0), 1);
 	EXPECT_LT((deep->get_rotation() - Vector3(0.2f, Math::PI / 4, 0)).length(), 1e-5f);
 	turn_toward(root, Vector2(1, 1), 1);
+}
+
+TEST_F(FacingTest, WhoseScriptTurnsHisPictureThrowsWhereItLooks) {
+	Ref<GDScript> script;
+	script.instantiate();
+	script->set_source_code("extends CharacterBody2D");
+	ASSERT_EQ(script->reload(), OK);
+	const Vector2 right(1, -2), left(-1, -2);
+	enum Way { FLIPPED, BY_WIDTH, WITH_WHAT_BEARS_IT };
+	for (const Way way : {FLIPPED, BY_WIDTH, WITH_WHAT_BEARS_IT}) {
+		for (const bool is_drawn_left : {false, true}) {
+			SCOPED_TRACE(testing::PrintToString(std::pair((int)way, is_drawn_left)));
+			CharacterBody2D *hero = memnew(CharacterBody2D);
+			hero->set_script(script);
+			Node2D *shadow = memnew(Sprite2D), *hand = memnew(Node2D), *hand_in_picture = memnew(Node2D);
+			Node2D *picture = memnew(AnimatedSprite2D), *part = way == WITH_WHAT_BEARS_IT ? memnew(Node2D) : picture;
+			if (part != picture) {
+				part->add_child(picture);
+			}
+			part->add_child(hand_in_picture);
+			for (Node *each : {(Node *)shadow, (Node *)part, (Node *)hand, (Node *)memnew(SCMachine)}) {
+				hero->add_child(each);
+			}
+			const auto mirror = [&](bool p_mirrored) {
+				way == FLIPPED ? picture->set("flip_h", p_mirrored) : part->set_scale(Vector2(p_mirrored ? -1 : 1, 1));
+			};
+			mirror(is_drawn_left);
+			root->add_child(hero);
+			EXPECT_EQ(way_as_it_looks(hand, right), right);
+			mirror(!is_drawn_left);
+			EXPECT_EQ(way_as_it_looks(hand, right), left);
+			EXPECT_EQ(way_as_it_looks(hand, left), left);
+			if (!is_drawn_left) {
+				EXPECT_TRUE(way_as_it_looks(hand_in_picture, right).is_equal_approx(left));
+			}
+			// In another level he is as he was.
+			root->remove_child(hero);
+			root->add_child(hero);
+			EXPECT_EQ(way_as_it_looks(hand, right), left);
+			mirror(is_drawn_left);
+			EXPECT_EQ(way_as_it_looks(hand, right), right);
+			memdelete(hero);
+		}
+	}
 }

@@ -18,6 +18,7 @@
 
 #include <godot_cpp/classes/animated_sprite2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/physics_body2d.hpp>
 #include <godot_cpp/classes/polygon2d.hpp>
 #include <godot_cpp/classes/sprite2d.hpp>
 #include <godot_cpp/classes/window.hpp>
@@ -110,11 +111,95 @@ void look_to_other_side(Node *p_character, bool p_drawn_left) {
 	look_to_side(p_character, side == 0 ? p_drawn_left : side > 0);
 }
 
+// ---- Pictures that a script turns ----
+//
+// A script marks nothing. It shows in a picture that is turned otherwise than it was as its character came.
+
+namespace {
+
+struct KnownPicture {
+	/// As for a drawing that looks left, which its scene shows mirrored.
+	bool was_turned_at_first = false;
+	bool has_turned = false;
+};
+SCByObject<KnownPicture> &known_pictures() {
+	static auto *const pictures = new SCByObject<KnownPicture>;
+	return *pictures;
+}
+
+/// The body that the node is or belongs to, if it has a script.
+Node2D *scripted_body_of(const Node *p_node) {
+	constexpr int LOOKED_AT = 4;
+	for (int i = 0; i < LOOKED_AT && p_node; i++, p_node = p_node->get_parent()) {
+		if (const PhysicsBody2D *body = Object::cast_to<PhysicsBody2D>(p_node)) {
+			return body->get_script().get_type() == Variant::NIL ? nullptr : const_cast<PhysicsBody2D *>(body);
+		}
+	}
+	return nullptr;
+}
+
+/// With each picture right under the body, or under a node there that turns it together with a sword: whether it is mirrored.
+template <typename Do>
+void for_each_picture(const Node2D *p_body, const Do &p_do) {
+	for (int i = 0; i < p_body->get_child_count(); i++) {
+		Node2D *part = Object::cast_to<Node2D>(p_body->get_child(i));
+		// Another body is something that it holds.
+		Node *picture = part && !Object::cast_to<CollisionObject2D>(part) ? self_or_child<&is_sprite>(part) : nullptr;
+		if (picture) {
+			p_do(picture, is_mirrored_sideways(part->get_transform()) != picture->get(SC_NAME("flip_h")).booleanize());
+		}
+	}
+}
+
+} // namespace
+
+SC_AT_UNLOADING(known_pictures) { known_pictures().clear(); }
+
+void note_pictures_at_first(const Node *p_character) {
+	// Whoever comes back may have been turned since.
+	if (!Object::cast_to<PhysicsBody2D>(p_character) || p_character->is_node_ready()) {
+		return;
+	}
+	if (const Node2D *body = scripted_body_of(p_character)) {
+		for_each_picture(body, [](const Node *p_picture, bool p_is_mirrored) {
+			if (p_is_mirrored) {
+				known_pictures().of(p_picture->get_instance_id()).was_turned_at_first = true;
+			}
+		});
+	}
+}
+
+Vector2 look_by_script(const Node2D *p_node) {
+	const Node2D *body = scripted_body_of(p_node);
+	if (!body || marked_at(p_node) || marked_at(p_node, picture_looks())) {
+		return Vector2();
+	}
+	// A hand in the picture is turned with it, and a gun aims as it is turned.
+	const Vector2 ahead = p_node->get_global_transform()[0].normalized();
+	if (!ahead.is_equal_approx(body->get_global_transform()[0].normalized())) {
+		return Vector2();
+	}
+	bool is_turned = false, has_turned = false;
+	for_each_picture(body, [&](const Node *p_picture, bool p_is_mirrored) {
+		KnownPicture *known = known_pictures().find(p_picture->get_instance_id());
+		const bool is_drawn_left = is_drawn_looking_left(p_picture) || (known && known->was_turned_at_first);
+		if (p_is_mirrored != is_drawn_left) {
+			is_turned = true;
+			known_pictures().of(p_picture->get_instance_id()).has_turned = true;
+		}
+		has_turned = has_turned || is_turned || (known && known->has_turned);
+	});
+	return is_turned ? -ahead : has_turned ? ahead : Vector2();
+}
+
 Vector2 look_of_picture(const Node2D *p_node) {
 	Node *character = marked_at(p_node) ? nullptr : const_cast<Node *>(marked_at(p_node, picture_looks()));
+	if (!character) {
+		return look_by_script(p_node);
+	}
 	// A gun that a script has turned aims as it is turned.
 	const double unturned = is_shown_mirrored(p_node) ? FULL_TURN / 2 : 0;
-	if (!character || !Math::is_zero_approx(std::abs(facing_angle_2d(p_node)) - unturned)) {
+	if (!Math::is_zero_approx(std::abs(facing_angle_2d(p_node)) - unturned)) {
 		return Vector2();
 	}
 	const Vector2 flipped = character->get_meta(picture_looks());
@@ -127,7 +212,8 @@ static bool is_to_the_left(const Vector2 &p_look) { return p_look.x < -std::abs(
 
 Vector2 way_as_it_looks(const Node2D *p_node, const Vector2 &p_way) {
 	const Vector2 look = look_of_picture(p_node);
-	if (look == Vector2()) {
+	// A game maker may ask himself how the script has turned the picture, and send things to the left by a number below 0.
+	if (look == Vector2() || (p_way.x < 0 && look == look_by_script(p_node))) {
 		return way_from(p_node, Vector2(looks_back(p_node, SCFront::X_AXIS) ? -p_way.x : p_way.x, p_way.y));
 	}
 	return look * p_way.x + Vector2(-look.y, look.x) * (is_to_the_left(look) ? -p_way.y : p_way.y);

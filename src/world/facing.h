@@ -38,6 +38,10 @@ bool has_turning_picture(const Node *p_character);
 void look_to_side(Node *p_character, bool p_left);
 /// The same for one of whom nobody says to which side. p_drawn_left: what his picture shows now, if he has never looked anywhere.
 void look_to_other_side(Node *p_character, bool p_drawn_left);
+/// Called as a character comes into the game, before its script turns it.
+void note_pictures_at_first(const Node *p_character);
+/// Where somebody looks whose own script turns his picture alone. Zero for anybody else, and until it has turned.
+Vector2 look_by_script(const Node2D *p_node);
 /// The way that only the picture of the node's character looks; zero when the node is turned or marked.
 Vector2 look_of_picture(const Node2D *p_node);
 /// From a way ahead (x) and down (y) of a node to that in the world, for what is thrown, or appears in front of it.

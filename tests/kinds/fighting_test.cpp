@@ -322,6 +322,35 @@ TEST_F(FightingTest, AGuardWhoBreaksOffHisRoundLooksWhereHeStrikes) {
 	}
 }
 
+TEST_F(FightingTest, WhoseScriptTurnsHisPictureStrikesWhereItLooks) {
+	Node *hero = attacker(worlds[0]);
+	Ref<GDScript> script;
+	script.instantiate();
+	script->set_source_code("extends CharacterBody2D");
+	ASSERT_EQ(script->reload(), OK);
+	hero->set_script(script);
+	Sprite2D *picture = memnew(Sprite2D);
+	hero->add_child(picture);
+	live(0.5);
+	Node *attacking = hero->get_node_or_null("Machine");
+	struct Blow {
+		const char *what;
+		bool looks_left;
+		float speed;
+	};
+	for (const Blow &blow : {Blow{"stands", true, 0}, {"goes", true, -100}, {"has turned back", false, 0}}) {
+		Node *right = fighter(worlds[0], 0.9, 0, "Right"), *left = fighter(worlds[0], -0.9, 0, "Left");
+		picture->set_flip_h(blow.looks_left);
+		hero->set("velocity", Vector2(blow.speed, 0));
+		attacking->call("send_event", "Go");
+		live(0.5);
+		EXPECT_EQ(health(right), blow.looks_left ? 10 : 9) << blow.what;
+		EXPECT_EQ(health(left), blow.looks_left ? 9 : 10) << blow.what;
+		memdelete(right);
+		memdelete(left);
+	}
+}
+
 TEST_F(FightingTest, FromAboveWhoHasHisOriginAtHisFeetHitsAllAround) {
 	for (const float foe_feet : {0.0f, 16.0f}) {
 		for (const Vector2 &way : {Vector2(1.5, 0), Vector2(0, 1.5), Vector2(-1.5, 0), Vector2(0, -1.5)}) {

@@ -27,9 +27,9 @@ const EVERY_LAYER := 0xFFFFFFFF
 	set(value):
 		size = value
 		_form = null
-## Where its middle is, as the character sees it: in 2D, X above 0 is ahead, also where Flip Sprite turns the picture to the
-## left. With two, one for each side, each stays on its own. Who is beaten by a jump on the head needs it lower, with its top
-## below the head, or that jump hurts.
+## Where its middle is, as the character sees it: in 2D, X above 0 is ahead, also where Flip Sprite or the character's own
+## script turns the picture to the left. With two, one for each side, each stays on its own. Who is beaten by a jump on the
+## head needs it lower, with its top below the head, or that jump hurts.
 @export var offset := Vector3.ZERO
 # A ball can be drawn out, or cut off above and below, to be this tall, in the character's own size. 0 leaves it round.
 var height := 0.0:

@@ -26,10 +26,10 @@ void SCAttackAction::_bind_methods() {
 	setting<&K::show_weapon>("In 2D, show the weapon's picture swung out in front for the swing.");
 	setting<&K::aim_at_variable>(
 			"Swing at whoever this variable names, the one being fought, when they are within reach, and turn to face "
-			"them. Otherwise, and when this is empty, it swings the way it last moved, or where Look At has turned "
-			"it. In 3D, it swings where the body looks, so tick Turn To Face in Move Character. Seen from the side, "
-			"give who never walks a Move Character, too, or he may be turned upside down. Seen from above, the whole "
-			"body turns, unless Flip Sprite turns the picture, or it is drawn from several sides.");
+			"them. Otherwise, and when this is empty, it swings the way it last moved, or where Look At or its own "
+			"script has turned it. In 3D, it swings where the body looks, so tick Turn To Face in Move Character. Seen "
+			"from the side, give who never walks a Move Character, too, or he may be turned upside down. Seen from "
+			"above, the whole body turns, unless Flip Sprite turns the picture, or it is drawn from several sides.");
 	ClassDB::bind_method(D_METHOD("_warn_attack", "m", "index", "which", "body"), &K::_warn_attack);
 }
 
