@@ -50,9 +50,11 @@ static const StringName &sent_left() { return SC_NAME("tallowmere_sent_left"); }
 /// On somebody upside down: his picture is turned over for his gravity, which is no turn to the other side.
 const StringName &turned_picture() { return SC_NAME("tallowmere_turned_picture"); }
 
+/// A node itself and three parents: a gun belongs to who bears it.
+static constexpr int LOOKED_AT = 4;
+
 /// The node itself or the nearest of its three parents that has such a mark.
 static const Node *marked_at(const Node *p_node, const StringName &p_mark = faces_left_key()) {
-	constexpr int LOOKED_AT = 4;
 	for (int i = 0; i < LOOKED_AT && p_node && !Object::cast_to<Window>(p_node); i++, p_node = p_node->get_parent()) {
 		if (p_node->has_meta(p_mark)) {
 			return p_node;
@@ -113,13 +115,13 @@ void look_to_other_side(Node *p_character, bool p_drawn_left) {
 
 // ---- Pictures that a script turns ----
 //
-// A script marks nothing. It shows in a picture that is turned otherwise than it was as its character came.
+// A script leaves no mark. So its character looks to the left while a picture is mirrored otherwise than it was as he came.
 
 namespace {
 
 struct KnownPicture {
-	/// As for a drawing that looks left, which its scene shows mirrored.
-	bool was_turned_at_first = false;
+	/// The drawing looks left, and its scene has it mirrored.
+	bool was_mirrored_at_first = false;
 	bool has_turned = false;
 };
 SCByObject<KnownPicture> &known_pictures() {
@@ -128,19 +130,18 @@ SCByObject<KnownPicture> &known_pictures() {
 }
 
 /// The body that the node is or belongs to, if it has a script.
-Node2D *scripted_body_of(const Node *p_node) {
-	constexpr int LOOKED_AT = 4;
+const PhysicsBody2D *scripted_body_of(const Node *p_node) {
 	for (int i = 0; i < LOOKED_AT && p_node; i++, p_node = p_node->get_parent()) {
 		if (const PhysicsBody2D *body = Object::cast_to<PhysicsBody2D>(p_node)) {
-			return body->get_script().get_type() == Variant::NIL ? nullptr : const_cast<PhysicsBody2D *>(body);
+			return body->get_script().get_type() == Variant::NIL ? nullptr : body;
 		}
 	}
 	return nullptr;
 }
 
-/// With each picture right under the body, or under a node there that turns it together with a sword: whether it is mirrored.
+/// With each picture right under the body, or under what turns it together with a sword: whether it is mirrored.
 template <typename Do>
-void for_each_picture(const Node2D *p_body, const Do &p_do) {
+void for_each_picture(const PhysicsBody2D *p_body, const Do &p_do) {
 	for (int i = 0; i < p_body->get_child_count(); i++) {
 		Node2D *part = Object::cast_to<Node2D>(p_body->get_child(i));
 		// Another body is something that it holds.
@@ -156,21 +157,20 @@ void for_each_picture(const Node2D *p_body, const Do &p_do) {
 SC_AT_UNLOADING(known_pictures) { known_pictures().clear(); }
 
 void note_pictures_at_first(const Node *p_character) {
+	const PhysicsBody2D *body = Object::cast_to<PhysicsBody2D>(p_character);
 	// Whoever comes back may have been turned since.
-	if (!Object::cast_to<PhysicsBody2D>(p_character) || p_character->is_node_ready()) {
+	if (!body || body->is_node_ready() || !scripted_body_of(body)) {
 		return;
 	}
-	if (const Node2D *body = scripted_body_of(p_character)) {
-		for_each_picture(body, [](const Node *p_picture, bool p_is_mirrored) {
-			if (p_is_mirrored) {
-				known_pictures().of(p_picture->get_instance_id()).was_turned_at_first = true;
-			}
-		});
-	}
+	for_each_picture(body, [](const Node *p_picture, bool p_is_mirrored) {
+		if (p_is_mirrored) {
+			known_pictures().of(p_picture->get_instance_id()).was_mirrored_at_first = true;
+		}
+	});
 }
 
 Vector2 look_by_script(const Node2D *p_node) {
-	const Node2D *body = scripted_body_of(p_node);
+	const PhysicsBody2D *body = scripted_body_of(p_node);
 	if (!body || marked_at(p_node) || marked_at(p_node, picture_looks())) {
 		return Vector2();
 	}
@@ -182,7 +182,7 @@ Vector2 look_by_script(const Node2D *p_node) {
 	bool is_turned = false, has_turned = false;
 	for_each_picture(body, [&](const Node *p_picture, bool p_is_mirrored) {
 		KnownPicture *known = known_pictures().find(p_picture->get_instance_id());
-		const bool is_drawn_left = is_drawn_looking_left(p_picture) || (known && known->was_turned_at_first);
+		const bool is_drawn_left = is_drawn_looking_left(p_picture) || (known && known->was_mirrored_at_first);
 		if (p_is_mirrored != is_drawn_left) {
 			is_turned = true;
 			known_pictures().of(p_picture->get_instance_id()).has_turned = true;

@@ -123,7 +123,7 @@ typename D::Vector way_to_aim(typename D::Node *fighter, const Variant &aimed_at
 /// Where it last went, also while it still turns there. With Look At, and in 3D, it strikes where it looks.
 Vector2 way_ahead(Node2D *fighter) {
 	const Vector2 heading = aims_itself(fighter) ? Vector2() : heading_of(fighter);
-	// Nobody has seen where a script led him since he struck last. From above, he may look up or down.
+	// Where a script led him since he struck last, nobody has seen. From above, he may look up or down.
 	const Vector2 look = look_by_script(fighter);
 	if (look != Vector2() && to_vector2(velocity_of(fighter)).is_zero_approx() &&
 			std::abs(heading.x) >= std::abs(heading.y)) {
