@@ -1760,6 +1760,99 @@ TEST_F(ComingBackTest, WhatASavedSceneDoesntSayIsEmpty) {
 	EXPECT_EQ(place_of("Ball"), Vector2(30, 40));
 }
 
+/// A level whose script spawns a ghost and connects what that tells to itself, each in another way.
+class SpawnedByScriptsTest : public ComingBackTest {
+protected:
+	void SetUp() override {
+		ComingBackTest::SetUp();
+		Node *ghost = put("Ghost"), *skin = put("Skin", ghost);
+		ghost->set_script(compiled(R"(extends Node2D
+signal died(how)
+signal bound(how)
+signal short(how)
+signal once(how)
+signal nameless(how)
+signal named_like_it(how)
+signal lost(how)
+signal scored(how)
+signal found(how)
+func _ready(): found.connect(get_parent().hear.bind("itself"))
+)"));
+		skin->set_script(compiled("extends Node2D\nsignal hurt(how)"));
+		file("res://ghost.tscn", ghost);
+		Node *top = level();
+		top->set_script(compiled(R"(extends Node2D
+var heard := []
+func hear(a = "", b = "", c = ""): heard.append(" ".join([a, b.name if b is Node else b, c]).strip_edges())
+func spawn():
+	var ghost = load("res://ghost.tscn").instantiate()
+	add_child(ghost)
+	ghost.died.connect(hear)
+	ghost.bound.connect(hear.bind(ghost, "seven"))
+	ghost.short.connect(hear.unbind(1))
+	ghost.once.connect(hear, CONNECT_ONE_SHOT)
+	ghost.nameless.connect(func(how): hear(how))
+	ghost.named_like_it.connect(func hear(how): heard.append(how))
+	ghost.lost.connect(hear.bind(RefCounted.new()))
+	ghost.scored.connect(get_node("/root/Score").add)
+	ghost.get_node("Skin").hurt.connect(hear)
+func tell_all():
+	heard.clear()
+	for ghost in find_children("Ghost*", "", true, false):
+		for each in ["died", "bound", "short", "once", "once", "nameless", "named_like_it", "lost", "scored", "found"]:
+			ghost.emit_signal(each, each)
+		ghost.get_node("Skin").hurt.emit("hurt")
+	return ", ".join(heard)
+)"));
+		score = add("Score");
+		score->set_script(compiled("extends Node\nvar points := 0\nfunc add(_how): points += 1"));
+		ComingBackTest::enter(top);
+		scene()->call("spawn");
+	}
+	void TearDown() override {
+		score->queue_free();
+		ComingBackTest::TearDown();
+	}
+	Node *score = nullptr;
+	const char *const file_path = "user://tallowmere/save.scene.json";
+
+	void load_the_next_day() {
+		change(TITLE);
+		change(LEVEL);
+		act(SAVING, doing(LOAD_THE_SCENE));
+		run(0.2);
+	}
+};
+
+TEST_F(SpawnedByScriptsTest, WhoWasConnectedToThemHearsThemAgain) {
+	save();
+	const auto expect = [&](const char *how) {
+		score->set("points", 0);
+		// A lambda can't be found again, and neither can what was lost.
+		EXPECT_EQ(as_text(scene()->call("tell_all")), "died, bound Ghost seven, , once, found itself, hurt") << how;
+		EXPECT_EQ(score->get("points"), Variant(1)) << how;
+	};
+	change(CAVE);
+	change(LEVEL);
+	expect("after a visit");
+	load_the_next_day();
+	expect("loaded the next day");
+}
+
+/// Players may have changed it.
+TEST_F(SpawnedByScriptsTest, ASavedGameCallsNothingOfTheEngine) {
+	save();
+	const String whole = saved(file_path);
+	ASSERT_TRUE(whole.contains("\"sn:hear\""));
+	for (const char *method : {"queue_free", "free", "set_script", "hide"}) {
+		write(whole.replace("\"sn:hear\"", vformat("\"sn:%s\"", method)), file_path);
+		load_the_next_day();
+		ASSERT_TRUE(in_scene("Ghost")) << method;
+		EXPECT_FALSE(in_scene("Ghost")->has_connections("died")) << method;
+		EXPECT_TRUE(in_scene("Ghost")->has_connections("scored")) << method;
+	}
+}
+
 TEST_F(ComingBackTest, WhatAScriptPutsBackIntoTheSceneBeginsAnew) {
 	const Ref<AudioStream> hiss = sound("res://hiss.wav", 0.2);
 	Node *top = level();

@@ -39,7 +39,7 @@ const INVENTORY := {"name": TYPE_STRING_NAME, "is_worn": TYPE_BOOL, "held": TYPE
 const NODE := {
 	# What the game has made: of what, and whether it was still to come.
 	"made": TYPE_STRING, "is_announced": TYPE_BOOL,
-	# Whom the game's scripts have connected it to: [signal, path, method, arguments].
+	# Whom the project's scripts have connected it to.
 	"connected": TYPE_ARRAY,
 	# What was moved: the path at which it stands, and its place among its neighbours. The latter is there for what was made, too.
 	"stands": TYPE_STRING, "at": TYPE_INT,
@@ -66,6 +66,10 @@ const NODE := {
 	"seen": TYPE_DICTIONARY, "values": TYPE_DICTIONARY, "is_to_begin": TYPE_BOOL, "knows_values": TYPE_BOOL,
 	"death_missed_in": TYPE_ARRAY, "done": TYPE_ARRAY,
 }
+# tallowmere_scene_connections.gd: `arguments` are what was bound, by its places, and `left_out` is how many values of the
+# signal the method doesn't get.
+const CONNECTION := {"signal": TYPE_STRING_NAME, "to": TYPE_STRING, "method": TYPE_STRING_NAME,
+		"arguments": TYPE_DICTIONARY, "left_out": TYPE_INT, "flags": TYPE_INT}
 # Its place is a Vector2 or a Vector3.
 const LOOT := {"below": TYPE_STRING, "place": TYPE_NIL, "held": TYPE_ARRAY, "gold": TYPE_INT, "gold_variable": TYPE_STRING_NAME,
 		"sound": TYPE_STRING, "is_of_floor": TYPE_BOOL}
@@ -188,7 +192,8 @@ static func _is_timer(row: Variant) -> bool:
 
 static func _is_node(about: Variant) -> bool:
 	return (_fits(about, NODE) and (about.get("states", []) + about.get("around", [])).all(_is_name)
-			and about.get("values", {}).keys().all(_is_name))
+			and about.get("values", {}).keys().all(_is_name)
+			and about.get("connected", []).all(func(connection): return _fits_whole(connection, CONNECTION)))
 
 
 static func _is_loot(about: Variant) -> bool:

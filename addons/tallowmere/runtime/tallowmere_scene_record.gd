@@ -10,6 +10,7 @@ const NotedValues := preload("tallowmere_noted_values.gd")
 const Origins := preload("tallowmere_scene_origins.gd")
 const Outside := preload("tallowmere_outside.gd")
 const OwnState := preload("tallowmere_own_state.gd")
+const SceneConnections := preload("tallowmere_scene_connections.gd")
 const SceneLoot := preload("tallowmere_scene_loot.gd")
 const SceneMachines := preload("tallowmere_scene_machines.gd")
 const SceneMenus := preload("tallowmere_scene_menus.gd")
@@ -46,6 +47,8 @@ var _machines: Array
 var _now: Dictionary
 var _open_menus: Array
 var _written_by_others: Dictionary
+# Node -> to whom the project's scripts have connected it.
+var _connected: Dictionary
 # Parent -> whether its children stand in another order than in the file.
 var _shuffled := {}
 
@@ -136,6 +139,7 @@ func _look_round(with_travellers: bool) -> void:
 	_machines = _everybody.path_of.keys().filter(func(node): return node is SCMachine)
 	_origins.learn(_there.nodes)
 	_look_for_menus()
+	_connected = SceneConnections.of_made(_scene, _everybody.path_of)
 	# Those above come first.
 	var passing := {}
 	for path in _there.nodes:
@@ -312,8 +316,8 @@ func _note(path: String) -> Dictionary:
 	_note_place(node, about)
 	if _leaving.has(node):
 		about.is_leaving = true
-	if about.has("made"):
-		_note_connections(node, about)
+	if _connected.has(node):
+		about.connected = _connected[node]
 	OwnState.note(node, fresh, about, _scene)
 	SceneTouches.note(node, about, _everybody.path_of)
 	if node is SCMachine:
@@ -324,19 +328,6 @@ func _note(path: String) -> Dictionary:
 		if about.has("behind_save") and not _is_behind_save(node):
 			about.erase("behind_save")
 	return about
-
-
-# A script that spawns somebody connects what he tells to those who wait for it, which it won't do again.
-func _note_connections(node: Node, about: Dictionary) -> void:
-	var connected := []
-	for each in node.get_signal_list():
-		for connection in node.get_signal_connection_list(each.name):
-			var method: Callable = connection.callable
-			if (method.is_standard() and not method.is_custom() and not connection.flags & CONNECT_PERSIST
-					and method.get_object() != node and _everybody.path_of.has(method.get_object())):
-				connected.append([StringName(each.name), _everybody.path_of[method.get_object()], method.get_method()])
-	if connected:
-		about.connected = connected
 
 
 # The way without its rounds, as they lead nowhere: the machine that saves a game mostly loads it, too.

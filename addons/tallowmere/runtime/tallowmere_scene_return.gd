@@ -17,6 +17,7 @@ const NotedValues := preload("tallowmere_noted_values.gd")
 const Origins := preload("tallowmere_scene_origins.gd")
 const Outside := preload("tallowmere_outside.gd")
 const OwnState := preload("tallowmere_own_state.gd")
+const SceneConnections := preload("tallowmere_scene_connections.gd")
 const SceneLoot := preload("tallowmere_scene_loot.gd")
 const SceneMachines := preload("tallowmere_scene_machines.gd")
 const SceneMenus := preload("tallowmere_scene_menus.gd")
@@ -412,7 +413,7 @@ func _end_later_pauses() -> void:
 
 func _make_all_as_it_was() -> void:
 	_give_all_back()
-	_nodes.keys().map(_connect_as_then)
+	_connect_as_then()
 	# As noted, they are hidden.
 	_have_back_who_was_put_away()
 	# Once all wear again what they wore, which may count for their health.
@@ -441,14 +442,11 @@ func _give_all_back() -> void:
 			_give_back(path, _nodes[path])
 
 
-# Players may have changed a saved game: only scripts' own methods are called by it.
-func _connect_as_then(path: String) -> void:
-	for row in _about(path).get("connected", []):
-		var from := _node_at(path)
-		var to := _node_at(row[1]) if row is Array and row.size() == 3 else null
-		if (from and to and from.has_signal(row[0]) and to.get_script() and not ClassDB.class_has_method(to.get_class(), row[2])
-				and to.has_method(row[2]) and not from.is_connected(row[0], Callable(to, row[2]))):
-			from.connect(row[0], Callable(to, row[2]))
+func _connect_as_then() -> void:
+	var connected := _nodes.keys().filter(func(path): return _about(path).has("connected") and _node_at(path))
+	var everybody := _everybody() if connected else {}
+	for path in connected:
+		SceneConnections.put_back(_nodes[path], _about(path).connected, everybody)
 
 
 func _give_back(path: String, node: Node) -> void:

@@ -1,0 +1,75 @@
+# Whom the project's scripts have connected to what the game has made, for the record of the scene: the score that counts
+# each beaten enemy, or the wave that waits for the last one. Whoever has spawned an enemy won't do that again for one that
+# comes back.
+#
+# What an enemy connects within itself is left to its own scripts, which begin anew. A lambda has no name by which it could
+# be found.
+extends RefCounted
+
+const NotedValues := preload("tallowmere_noted_values.gd")
+const SceneNodes := preload("tallowmere_scene_nodes.gd")
+
+
+# Node -> its connections. `path_of`: the nodes in the scene, with their paths.
+static func of_made(scene: Node, path_of: Dictionary) -> Dictionary:
+	var hearing := path_of.duplicate()
+	for autoload in scene.get_tree().root.get_children().filter(func(top): return top != scene):
+		hearing[autoload] = str(autoload.get_path())
+	var connected := {}
+	# Those who hear are asked, since the others have dozens of signals each.
+	for to in hearing.keys().filter(_has_script_of_project):
+		for connection in to.get_incoming_connections():
+			var from := connection.signal.get_object() as Node
+			if path_of.has(from) and _is_made_without(to, from, scene) and _can_be_made_again(connection, to):
+				var about := _noted(connection, hearing[to], path_of)
+				if about:
+					connected.get_or_add(from, []).append(about)
+	return connected
+
+
+# `nodes`: those in the scene, by their paths. What the node's own scripts have connected by now stays as it is.
+static func put_back(node: Node, connected: Array, nodes: Dictionary) -> void:
+	for about in connected:
+		var to = nodes[about.to] if nodes.has(about.to) else node.get_tree().root.get_node_or_null(about.to)
+		var arguments := NotedValues.all_found(about.arguments, nodes)
+		if (is_instance_valid(to) and _is_of_project(to, about.method) and arguments.size() == about.arguments.size()
+				and node.has_signal(about.signal) and not node.is_connected(about.signal, Callable(to, about.method))):
+			var method := Callable(to, about.method).bindv(arguments.values())
+			node.connect(about.signal, method.unbind(about.left_out) if about.left_out > 0 else method, about.flags)
+
+
+# Empty when something is bound to it that can't be found again.
+static func _noted(connection: Dictionary, path: String, path_of: Dictionary) -> Dictionary:
+	var method: Callable = connection.callable
+	var arguments := {}
+	for argument in method.get_bound_arguments():
+		arguments[arguments.size()] = argument
+	var notes := NotedValues.all_noted(arguments, path_of)
+	if notes.size() < arguments.size():
+		return {}
+	return {"signal": connection.signal.get_name(), "to": path, "method": method.get_method(), "arguments": notes,
+			"left_out": method.get_unbound_arguments_count(), "flags": connection.flags}
+
+
+# A lambda may have the name of a method.
+static func _can_be_made_again(connection: Dictionary, to: Node) -> bool:
+	var method: StringName = connection.callable.get_method()
+	return _is_of_project(to, method) and connection.signal.is_connected(Callable(to, method))
+
+
+# Whether the game has made the second node, and the first one isn't a part of the same.
+static func _is_made_without(node: Node, made: Node, scene: Node) -> bool:
+	while made != scene and not SceneNodes.made_of(made):
+		made = made.get_parent()
+	return made != scene and made != node and not made.is_ancestor_of(node)
+
+
+# Players may have changed a saved game: nothing of the engine's is called by it, nor `free`, which ClassDB doesn't know.
+static func _is_of_project(node: Node, method: StringName) -> bool:
+	return (_has_script_of_project(node) and node.has_method(method) and method != &"free"
+			and not ClassDB.class_has_method(node.get_class(), method))
+
+
+static func _has_script_of_project(node: Node) -> bool:
+	var script: Script = node.get_script()
+	return script and not script.resource_path.begins_with("res://addons/tallowmere/")
