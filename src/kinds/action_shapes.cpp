@@ -80,16 +80,22 @@ void SCAskingAction::ask_when_ready(SCMachineBase *machine, Object *action, int 
 
 void SCListeningAction::listen(
 		SCMachineBase *machine, int index, Object *source, const StringName &signal, const Callable &listener) {
-	Dictionary memory = machine->slot(index);
+	listen(machine->slot(index), source, signal, listener);
+	machine->goes_on_with_state(index);
+}
+
+void SCListeningAction::listen(Dictionary memory, Object *source, const StringName &signal, const Callable &listener) {
 	Array heard = memory.get(SC_NAME("heard"), Array());
 	heard.push_back(Array::make(source, signal, listener));
 	memory[SC_NAME("heard")] = heard;
 	source->connect(signal, listener);
-	machine->goes_on_with_state(index);
 }
 
 void SCListeningAction::exit(SCMachineBase *machine, Object *action, int index) {
-	Dictionary memory = machine->slot(index);
+	stop_listening(machine->slot(index));
+}
+
+void SCListeningAction::stop_listening(Dictionary memory) {
 	const Array heard = memory.get(SC_NAME("heard"), Array());
 	// A listener may hold this memory.
 	memory.erase(SC_NAME("heard"));

@@ -65,6 +65,9 @@ struct SCListeningAction : SCNativeAction {
 protected:
 	static void listen(
 			SCMachineBase *machine, int index, Object *source, const StringName &signal, const Callable &listener);
+	/// For a listener that turns to another source. memory: the action's slot, which it took along as it was entered.
+	static void listen(Dictionary memory, Object *source, const StringName &signal, const Callable &listener);
+	static void stop_listening(Dictionary memory);
 };
 
 /// The action that is about to answer a signal, or null when nobody knows its template any more. Other machines may have

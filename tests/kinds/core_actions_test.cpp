@@ -459,6 +459,31 @@ TEST_F(CoreActionsTest, EventOnSignalListensWhileItsStateRuns) {
 	EXPECT_FALSE(button->has_connections("pressed"));
 }
 
+TEST_F(CoreActionsTest, EventOnSignalHearsWhatAScriptPutsBack) {
+	Node *battle = add("Battle"), *around = battle->get_parent();
+	const NodePath path = battle->get_path();
+	battle->add_user_signal("won");
+	around->remove_child(battle);
+	play_states(Array::make(state("Listening",
+									Array::make(make("SCEventOnSignalAction",
+											{{"node_path", path}, {"signal_name", "won"}, {"event_name", "pay"}})),
+									Array::make(transition("leave", "Deaf"))),
+			state("Deaf", Array())));
+	EXPECT_EQ(warnings.size(), 1u) << "it may be a mistake";
+	// Each time that it is put back, it is heard once.
+	for (int fight = 0; fight < 2; fight++) {
+		add("Map");
+		around->add_child(battle);
+		battle->emit_signal("won");
+		EXPECT_EQ(heard(), Words{"pay"}) << fight;
+		around->remove_child(battle);
+	}
+	machine->call("send_event", "leave");
+	heard();
+	around->add_child(battle);
+	EXPECT_FALSE(battle->has_connections("won"));
+}
+
 // ---- Set Visible ----
 
 TEST_F(CoreActionsTest, AFadeTurnsRoundInTheMiddle) {

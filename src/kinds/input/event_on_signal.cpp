@@ -32,7 +32,7 @@ String SCEventOnSignalAction::_summary() const {
 
 void SCEventOnSignalAction::_warn_signal(SCMachineBase *m, int index, int which, Node *node) {
 	if (which == NO_NODE) {
-		complain(m, index, "%s points at nothing, so there is nothing to listen to. Pick the node under Node.",
+		complain(m, index, "%s points at nothing, so nothing is heard before it is there. Pick the node under Node.",
 				name_in_line(node_path, "Self"));
 	} else if (node) {
 		complain(m, index,

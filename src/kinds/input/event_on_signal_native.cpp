@@ -5,6 +5,8 @@
 #include "world/input.h"
 #include "world/known_touches.h"
 
+#include <godot_cpp/classes/scene_tree.hpp>
+
 #include <algorithm>
 
 namespace {
@@ -35,13 +37,30 @@ struct EventOnSignal final : SCListeningAction {
 	void enter(SCMachineBase *machine, Object *action, int index) override {
 		Node *node = node_for_path(machine, SC_SETTING(action, node_path));
 		const StringName signal = SC_SETTING(action, signal_name);
-		if (!node || !node->has_signal(signal)) {
+		if (node && node->has_signal(signal)) {
+			listen(machine, index, node, signal, when_heard(machine, action, "Event On Signal", tell_of_signal));
+		} else {
 			action->call(SC_NAME("_warn_signal"), machine, index, (int)(node ? NO_SIGNAL : NO_NODE), node);
-			machine->finish(index);
-			return;
 		}
-		listen(machine, index, node, signal, when_heard(machine, action, "Event On Signal", tell_of_signal));
+		if (!node && machine->is_inside_tree()) {
+			wait_for_node(machine, action, index);
+		}
 		machine->finish(index);
+	}
+
+private:
+	/// A script may have taken it out for now, such as the battle while the map is shown.
+	static void wait_for_node(SCMachineBase *machine, Object *action, int index) {
+		const auto look = [memory = machine->slot(index)](SCMachineBase *waiting, Object *heard, const Variant &added) {
+			Node *node = node_for_path(waiting, SC_SETTING(heard, node_path));
+			const StringName signal = SC_SETTING(heard, signal_name);
+			if (node && node == live_node(added) && node->has_signal(signal)) {
+				stop_listening(memory);
+				listen(memory, node, signal, when_heard(waiting, heard, "Event On Signal", tell_of_signal));
+			}
+		};
+		listen(machine, index, machine->get_tree(), SC_NAME("node_added"),
+				when_heard(machine, action, "Event On Signal: its node", look));
 	}
 };
 
