@@ -17,7 +17,9 @@ void SCDriveAction::_bind_methods() {
 			 "the shop's door send it the event that ends this, above Change Scene. It never holds its state up.");
 	setting<&K::body_path>(
 			"The vehicle. Leave empty for Self, the node this Machine works on. Its front, where a VehicleBody3D has "
-			"the wheels that steer, is toward minus Z in 3D, and toward plus X in 2D.");
+			"the wheels that steer, is toward minus Z in 3D, and toward plus X in 2D. Cars that were made for scripts, "
+			"such as those of Godot's examples, have it toward plus Z: turn the model below the body round by 180°, "
+			"and let the wheels at the other end steer.");
 	setting<&K::accelerate_input>("The control for speeding up. A trigger pulled half way is half the throttle.");
 	setting<&K::reverse_input>("The control for braking, and for reversing once it has stopped.");
 	setting<&K::left_input>("The control for steering left.");
