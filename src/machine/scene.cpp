@@ -252,8 +252,10 @@ Dictionary SCMachine::_core_global_values() { return SCMachineShared::get().glob
 void SCMachine::_note_scene_start() {
 	static uint64_t noted = 0;
 	const Node *scene = is_inside_tree() ? get_tree()->get_current_scene() : nullptr;
-	// A script that changes scenes by itself tells the engine of the new one only when that is there.
-	scene = scene ? scene : scene_with(this);
+	if (!scene || scene->is_queued_for_deletion()) {
+		// A script may tell the engine of the next one only when that is there.
+		scene = scene_with(this);
+	}
 	if (!scene || scene->get_instance_id() == noted) {
 		return;
 	}

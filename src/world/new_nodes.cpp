@@ -1,8 +1,10 @@
 // Puts new nodes into the running game; see the header.
 #include "world/new_nodes.h"
 
+#include "common/helper_of.h"
 #include "common/names.h"
 #include "common/values.h"
+#include "sc_native_actions.h"
 #include "world/facing.h"
 #include "world/parent_space.h"
 #include "world/velocity.h"
@@ -19,22 +21,35 @@
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/core/object.hpp>
 
+/// The scene that a script has put below the root with this node in it, such as a level, a bullet or a menu. Null in an autoload.
+static Node *scene_by_script(Node *p_node) {
+	const Node *root = p_node->get_tree()->get_root();
+	Node *top = p_node;
+	while (top->get_parent() && top->get_parent() != root) {
+		top = top->get_parent();
+	}
+	const bool is_scene = top->get_parent() && !top->get_scene_file_path().is_empty() &&
+			!ProjectSettings::get_singleton()->has_setting("autoload/" + String(top->get_name()));
+	return is_scene ? top : nullptr;
+}
+
+/// A script may tell the engine of the next scene only when that is there. And a menu that puts its level beside itself hides, but
+/// only when the first states in there are over. Beside a level, there are only things that belong to it, such as bullets.
+static bool is_played_in_place_of(const Node *p_by_script, const Node *p_current) {
+	return !p_current || p_current->is_queued_for_deletion() || p_current->get(SC_NAME("visible")) == Variant(false) ||
+			(Object::cast_to<Control>(p_current) && !Object::cast_to<Control>(p_by_script));
+}
+
 Node *scene_with(const Node *p_node) {
 	if (!p_node->is_inside_tree()) {
 		return nullptr;
 	}
-	Node *scene = p_node->get_tree()->get_current_scene();
-	Node *top = const_cast<Node *>(p_node);
-	if (scene && is_at_or_under(top, scene)) {
-		return scene;
+	Node *node = const_cast<Node *>(p_node), *current = node->get_tree()->get_current_scene();
+	if (current && is_at_or_under(node, current)) {
+		return current;
 	}
-	const Node *root = p_node->get_tree()->get_root();
-	while (top->get_parent() && top->get_parent() != root) {
-		top = top->get_parent();
-	}
-	const bool is_level = top->get_parent() && !top->get_scene_file_path().is_empty() &&
-			!ProjectSettings::get_singleton()->has_setting("autoload/" + String(top->get_name()));
-	return is_level ? top : scene;
+	Node *by_script = scene_by_script(node);
+	return by_script && is_played_in_place_of(by_script, current) ? by_script : current;
 }
 
 Node *scene_around(const Node *p_node) {
@@ -146,3 +161,5 @@ void put_new_node(Node *p_node, const Node *p_parent, const Variant &p_place) {
 	}
 	stand_a_hair_aside(p_node);
 }
+
+SC_NATIVES(new_nodes) { register_native_helper("scene_with", &helper_of<&scene_with>); }

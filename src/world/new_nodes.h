@@ -9,7 +9,8 @@
 
 using namespace godot;
 
-/// The scene being played. When a script has put the node's scene beside that, as a menu may do with its levels, it is that one.
+/// The scene being played, as this node sees it: mostly the engine's current one. When a script has put the node's own scene beside a
+/// menu, or before it tells the engine of it, it is that one.
 Node *scene_with(const Node *p_node);
 /// Where new nodes meet this one: the scene being played, or the node's own view when that is part of the scene, such as the
 /// small one of a game with large pixels. Null without a scene, and for a node outside of the tree.

@@ -846,7 +846,7 @@ static func record() -> SCData:
 )")
 											 ->call("record");
 	Node *runner = add<CharacterBody2D>("Runner", scene()), *data = add("Data", runner);
-	data->set_script(compiled("extends SCDataNode\n"));
+	data->set_script(ResourceLoader::get_singleton()->load("res://addons/tallowmere/runtime/data_node.gd"));
 	data->set("data", has_health);
 	Node *mind = play(Array(), {{"prey", Variant()}, {"all", Variant()}}, runner);
 	mind->set_name("Machine");

@@ -317,6 +317,9 @@ func _swap(next: Node) -> void:
 	if _loaded:
 		# Of the game that is left, nothing goes on.
 		Story.begin()
+		if not _is_asked_from_outside():
+			# The pause menu that could end it goes with the scene.
+			SCMachineBase.native_helper(&"end_pause_by_script", [_tree])
 	else:
 		_leave(next)
 	next.tree_entered.connect(_arrive.bind(next), CONNECT_ONE_SHOT)
@@ -333,6 +336,11 @@ func _swap(next: Node) -> void:
 		for name in SCMachine.global_names():
 			SCMachine.set_global_value(name, SCMachine.global_value(name))
 	await _tree.scene_changed
+
+
+# By a machine that outlives the scene, such as that of a pause menu for all levels.
+func _is_asked_from_outside() -> bool:
+	return is_instance_valid(_machine) and not (_tree.current_scene and _tree.current_scene.is_ancestor_of(_machine))
 
 
 func _leave(next: Node) -> void:

@@ -82,6 +82,7 @@ const SceneReturn := preload("tallowmere_scene_return.gd")
 const Story := preload("tallowmere_story.gd")
 const VariablesBefore := preload("tallowmere_variables_before.gd")
 const Visit := preload("tallowmere_visit.gd")
+const Warnings := preload("tallowmere_warnings.gd")
 const WayIn := preload("tallowmere_way_in.gd")
 const WayOut := preload("tallowmere_way_out.gd")
 # It preloads this script, so it is loaded when it is needed.
@@ -95,11 +96,7 @@ static var _ends: Dictionary:
 
 static func save(machine: Node, path: String) -> bool:
 	var scene := _scene_around(machine)
-	if not scene or not scene.scene_file_path:
-		return false
-	if _is_beside(machine, scene):
-		preload("tallowmere_warnings.gd").once_for(machine, "beside", ("Save Game on %s: it stands beside %s, which is the scene that the "
-				+ "game knows of, so nothing of its own scene would be saved. Go there with Change Scene.") % [machine.get_parent().name, scene.name])
+	if not scene or not scene.scene_file_path or _is_kept_beside(machine, scene):
 		return false
 	# The player would lie there for ever in the loaded game, so the older saved game stays, with its variables.
 	if _are_players_beaten(scene) or _is_left_by_players(scene):
@@ -147,7 +144,7 @@ static func put_in_order(path: String) -> void:
 static func _save_again_if_early(scene: Node, save_it: Callable) -> void:
 	if is_same(scene, Visit.now.coming):
 		Visit.now.saved_early.append(save_it)
-	elif not scene.is_node_ready():
+	elif not scene.is_node_ready() or scene != scene.get_tree().current_scene:
 		save_it.call_deferred()
 	elif SCMachineBase.native_helper(&"has_leaving_in_it", [scene]):
 		# A rider who is still getting out of a car that vanishes would be lost with it. First he is moved, and then the car goes.
@@ -224,13 +221,13 @@ static func lost_scene_in(path: String) -> String:
 static func load_into(machine: Node, path: String) -> bool:
 	var scene := _scene_around(machine)
 	var record := SceneFile.read(path)
-	if not scene or not record:
+	if not scene or not record or _is_kept_beside(machine, scene):
 		return false
 	var only_looks := _only_looks(machine, scene)
 	if record.scene != scene.scene_file_path and (only_looks or not SceneFile.is_there(record.scene)):
 		return false
 	WayOut.settle(record, path, scene, only_looks)
-	if record.scene != scene.scene_file_path or _has_scripts_of_its_own(scene):
+	if record.scene != scene.scene_file_path or _is_to_begin_anew(scene, machine):
 		load(SCENE_CHANGER).go_into_saved(machine, record, _put_into_new.bind(record, machine, path))
 		return true
 	load(SCENE_CHANGER).stay(machine)
@@ -250,15 +247,30 @@ static func load_into(machine: Node, path: String) -> bool:
 	return true
 
 
-# What the project's scripts keep, and what they wait for, is in no record: that the hero is dead, or whom the enemy is after. Only a
-# new scene forgets it.
-static func _has_scripts_of_its_own(scene: Node) -> bool:
-	return (scene.is_node_ready() and not is_same(scene, Visit.now.coming)
-			and ([scene] + scene.find_children("*", "", true, false)).any(func(node: Node) -> bool:
-				var script: Script = node.get_script()
-				while script and script.get_base_script():
-					script = script.get_base_script()
-				return script and not script.resource_path.begins_with("res://addons/tallowmere/")))
+# What the project's scripts remember, and whom they wait for, is in no record: that the hero is dead, or whom the enemy is after. Only
+# a new scene forgets it, and one that is only coming is new.
+static func _is_to_begin_anew(scene: Node, machine: Node) -> bool:
+	if _is_only_coming(scene, machine):
+		return false
+	# The only one with a script may be gone, and others had heard of it by his signals.
+	return (([scene] + scene.find_children("*", "", true, false)).any(func(node): return _is_of_project(node.get_script()))
+			or _has_scripts_of_project(load(scene.scene_file_path).get_state()))
+
+
+static func _has_scripts_of_project(file: SceneState) -> bool:
+	for node in file.get_node_count():
+		var inside := file.get_node_instance(node)
+		if inside and _has_scripts_of_project(inside.get_state()):
+			return true
+		for property in file.get_node_property_count(node):
+			if file.get_node_property_name(node, property) == &"script" and _is_of_project(file.get_node_property_value(node, property)):
+				return true
+	return false
+
+
+# Also one that goes on from a script of the add-on, such as a hurt box of its own.
+static func _is_of_project(script: Script) -> bool:
+	return script and not script.resource_path.begins_with("res://addons/tallowmere/")
 
 
 # A level may look as it begins whether there is something to load for it: a player who walks there isn't to be thrown back to
@@ -324,18 +336,23 @@ static func forget_other_scenes() -> void:
 	Story.now.left_behind = {coming: Story.now.left_behind[coming]} if Story.now.left_behind.has(coming) else {}
 
 
-# In a level that a script has put beside the current scene. An autoload stands there, too, and may save.
-static func _is_beside(machine: Node, scene: Node) -> bool:
-	if machine == scene or scene.is_ancestor_of(machine):
-		return false
-	var top := machine
-	while top.get_parent() and top.get_parent() != machine.get_tree().root:
-		top = top.get_parent()
-	return top.scene_file_path != "" and not ProjectSettings.has_setting("autoload/" + top.name)
-
-
 static func _scene_around(machine: Node) -> Node:
-	return machine.get_tree().current_scene if machine.is_inside_tree() else null
+	return SCMachineBase.native_helper(&"scene_with", [machine])
+
+
+# A loaded game takes the place of the current scene, so a level that a script keeps beside that would stay there, too.
+static func _is_kept_beside(machine: Node, scene: Node) -> bool:
+	if scene == scene.get_tree().current_scene or _is_only_coming(scene, machine):
+		return false
+	Warnings.once_for(machine, "kept beside", ("Save Game: %s can't be saved or loaded, since a script has put it below the root, and it "
+			+ "isn't the tree's current_scene. Go there with Change Scene, or let the script set that.") % scene.name)
+	return true
+
+
+# A script may tell the engine of it only when the first states in there have begun.
+static func _is_only_coming(scene: Node, machine: Node) -> bool:
+	return (is_same(scene, Visit.now.coming) or not scene.is_node_ready()
+			or (scene != scene.get_tree().current_scene and not machine.previous_state() and is_zero_approx(machine.state_time())))
 
 
 # ---- Change Scene ----

@@ -34,8 +34,8 @@ private:
 			const Node *target = machine_target(machine);
 			return find_under(target ? target : machine, name);
 		}
-		const SceneTree *tree = machine->get_tree();
-		Node *scene = scene_with(machine) ? scene_with(machine) : tree->get_root();
+		Node *scene = scene_with(machine);
+		scene = scene ? scene : machine->get_tree()->get_root();
 		return scene->get_name() == name ? scene : find_under(scene, name);
 	}
 

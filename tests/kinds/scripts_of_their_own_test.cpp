@@ -1,0 +1,138 @@
+// Games in which the project's own scripts do their part: they kill the hero, pause the game, and put scenes into the tree themselves.
+#include "saves_stage.h"
+#include "sc_machine.h"
+#include "script_stage.hpp"
+
+#include <godot_cpp/classes/control.hpp>
+
+using namespace stage;
+
+namespace {
+
+class ScriptsOfTheirOwnTest : public SavingScenesTest {
+protected:
+	static constexpr const char *MENU = "res://menu.tscn", *BULLET = "res://bullet.tscn";
+
+	static Ref<Resource> saves() { return make(SAVING, doing(SAVE_THE_SCENE)); }
+	Ref<Resource> makes_a_wolf() const { return make("SCInstantiateAction", {{"scene", files[0]}}); }
+	static Node *instance_of(const char *p_path) {
+		return Ref<PackedScene>(ResourceLoader::get_singleton()->load(p_path))->instantiate();
+	}
+	/// A level whose hero has a script below him.
+	Node *level_with(const char *p_script) {
+		Node *top = put("Level");
+		Node *heart = put("Heart", put("Hero", top, Vector2(1, 1), hero_design));
+		heart->set_script(compiled(std::string(p_script) + "\nsignal stopped\nvar is_dead := false"));
+		heart->connect("stopped", Callable(put("Lamp", top), "hide"), Object::CONNECT_PERSIST);
+		return top;
+	}
+};
+
+} // namespace
+
+TEST_F(ScriptsOfTheirOwnTest, KeepNothingOfTheGameThatIsLost) {
+	const struct {
+		const char *how, *script;
+		bool is_gone;
+	} cases[] = {
+			{"he lies there", "extends Node2D", false},
+			{"a hurt box with more to it", "extends 'res://addons/tallowmere/runtime/hurt_box.gd'", false},
+			{"the only one with a script is gone", "extends Node2D", true},
+	};
+	for (const auto &[how, script, is_gone] : cases) {
+		SCOPED_TRACE(how);
+		enter(level_with(script));
+		save();
+		in_scene("Hero")->set("position", Vector2(9, 9));
+		in_scene("Hero/Heart")->set("is_dead", true);
+		if (is_gone) {
+			memdelete(in_scene("Hero/Heart"));
+		}
+		act(SAVING, doing(LOAD_THE_SCENE));
+		run(0.1);
+		EXPECT_EQ(place_of("Hero"), Vector2(1, 1));
+		ASSERT_TRUE(in_scene("Hero/Heart"));
+		EXPECT_EQ(in_scene("Hero/Heart")->get("is_dead"), Variant(false));
+		in_scene("Hero/Heart")->emit_signal("stopped");
+		EXPECT_EQ(in_scene("Lamp")->get("visible"), Variant(false)) << "it hears of him again";
+	}
+}
+
+// The menu of a level is shut in the loaded game, and nobody could end its pause. One for all levels is still there.
+TEST_F(ScriptsOfTheirOwnTest, PauseALoadedGameOnlyWhereTheirMenuIsStillThere) {
+	for (const bool is_for_all_levels : {false, true}) {
+		enter(level_with("extends Node2D"));
+		save();
+		tree->set_pause(true);
+		new_machine(
+				{{"template", design(Array::make(state("Loading", Array::make(make(SAVING, doing(LOAD_THE_SCENE))))))},
+						{"process_mode", Node::PROCESS_MODE_ALWAYS}});
+		Node *menu = machine;
+		(is_for_all_levels ? (Node *)root : scene())->add_child(menu);
+		run(0.1);
+		EXPECT_EQ(tree->is_paused(), is_for_all_levels);
+		tree->set_pause(false);
+		if (is_for_all_levels) {
+			memdelete(menu);
+		}
+	}
+}
+
+TEST_F(ScriptsOfTheirOwnTest, PutALevelBesideTheirMenu) {
+	Control *menu = memnew(Control);
+	menu->set_name("Menu");
+	file(MENU, menu);
+	file(LEVEL, put("Level", nullptr, Vector2(), design(Array::make(state("Playing", Array::make(makes_a_wolf()))))));
+	change(MENU);
+	Node *level = instance_of(LEVEL);
+	root->add_child(level);
+	scene()->set("visible", false);
+	EXPECT_TRUE(level->has_node(NodePath("Wolf"))) << "as it began";
+	const Ref<Resource> finds = make("SCFindChildAction", {{"node_name", "Wolf"}, {"store_in", "found"}});
+	play_states(Array::make(state("Finding", Array::make(finds), Array::make(transition("FINISHED", "Saving"))),
+						state("Saving", Array::make(saves()))),
+			{{"found", Variant()}}, level);
+	EXPECT_EQ(Object::cast_to<Node>(value("found")), level->get_node_or_null(NodePath("Wolf")));
+	EXPECT_EQ(heard(), Words{"failed"}) << "the menu would be saved";
+	ASSERT_EQ(warnings.size(), 1u);
+	EXPECT_TRUE(warnings[0].starts_with("Save Game: Level can't be saved or loaded")) << warnings[0];
+	memdelete(level);
+}
+
+TEST_F(ScriptsOfTheirOwnTest, PutBulletsBesideTheLevel) {
+	file(BULLET, put("Bullet", nullptr, Vector2(), design(Array::make(state("Flying", Array::make(makes_a_wolf()))))));
+	Node *bullet = instance_of(BULLET);
+	root->add_child(bullet);
+	EXPECT_TRUE(in_scene("Wolf")) << "what comes out of it isn't gone with it";
+	memdelete(bullet);
+}
+
+// As the engine's manual shows it.
+TEST_F(ScriptsOfTheirOwnTest, TellTheEngineOfAnotherSceneOnlyOnceItIsThere) {
+	const Ref<Resource> counts =
+			make("SCSetVariableAction", {{"variable_name", "visits"}, {"operation", 1}, {"value", 1}});
+	for (const bool is_freed_at_once : {true, false}) {
+		SCOPED_TRACE(is_freed_at_once);
+		enter(put("Level", nullptr, Vector2(),
+				design(Array::make(state("Beginning", Array::make(counts, saves()),
+										   Array::make(transition("worked", "Saved"), transition("failed", "Failed"))),
+							   state("Saved", Array()), state("Failed", Array())),
+						Array::make(variable("visits", 0, {{"is_global", true}})))));
+		change(TITLE);
+		DirAccess::remove_absolute("user://tallowmere/save.scene.json");
+		SCMachine::set_global_value("visits", 5);
+		if (is_freed_at_once) {
+			memdelete(scene());
+		} else {
+			scene()->queue_free();
+		}
+		Node *level = instance_of(LEVEL);
+		root->add_child(level);
+		tree->set_current_scene(level);
+		run(0.1);
+		EXPECT_EQ(machine_in(scene())->get("current_state").stringify(), "Saved");
+		EXPECT_TRUE(saved("user://tallowmere/save.scene.json").contains(LEVEL));
+		restart();
+		EXPECT_EQ(SCMachine::global_value("visits"), Variant(6)) << "as this scene began";
+	}
+}
