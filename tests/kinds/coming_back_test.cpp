@@ -1102,6 +1102,81 @@ TEST_F(ComingBackTest, WhatPlaysGoesOn) {
 	expect_each_time(expect("", "out"));
 }
 
+// Whoever stands on it would fall.
+TEST_F(ComingBackTest, ALiftThatMovesByItselfIsWhereItWas) {
+	const Ref<Animation> ride = memnew(Animation);
+	ride->set_length(10);
+	ride->add_track(Animation::TYPE_VALUE);
+	ride->track_set_path(0, NodePath("Lift:position"));
+	ride->track_insert_key(0, 0, Vector2());
+	ride->track_insert_key(0, 10, Vector2(0, 1000));
+	const Ref<AnimationLibrary> library = memnew(AnimationLibrary);
+	library->add_animation("ride", ride);
+	Node *top = level();
+	put("Lift", top);
+	AnimationPlayer *player = memnew(AnimationPlayer);
+	player->add_animation_library("", library);
+	player->set_autoplay("ride");
+	top->add_child(player);
+	enter(top);
+	run(3);
+	const double height = place_of("Lift").y;
+	expect_each_time([&](const char *how) { EXPECT_NEAR(place_of("Lift").y, height, 40) << how; }, [&] { run(2); });
+}
+
+TEST_F(ComingBackTest, ATimerThatIsAboutToRingDoesSo) {
+	Node *top = level();
+	below(top, "Timer", "Clock", {{"wait_time", 0.1}, {"autostart", true}});
+	enter(top);
+	in_scene("Clock")->call("start", 1e-16);
+	in_scene("Clock")->set("wait_time", 0.1);
+	expect_each_time([&](const char *how) { EXPECT_FALSE(in_scene("Clock")->call("is_stopped").booleanize()) << how; });
+}
+
+// Fresh copies of the scene, to compare with, share its highlighters.
+TEST_F(ComingBackTest, TextBoxesKeepTheirColours) {
+	const Ref<Resource> highlighter = ClassDB::instantiate("CodeHighlighter");
+	highlighter->call("add_keyword_color", "if", red);
+	Node *top = level();
+	below(top, "TextEdit", "Code", {{"text", "if"}, {"syntax_highlighter", highlighter}});
+	put("Coin", top);
+	enter(top);
+	const auto expect = [&](const char *how) {
+		highlighter->call("clear_highlighting_cache");
+		const Dictionary colours = highlighter->call("get_line_syntax_highlighting", 0);
+		EXPECT_EQ(Dictionary(colours.get(0, Dictionary())).get("color", Variant()), Variant(red)) << how;
+	};
+	expect("at first");
+	save();
+	expect("saved");
+	memdelete(in_scene("Coin"));
+	load();
+	expect("loaded");
+}
+
+// The file of the hero gets a torch, while the level has already given him one: the engine makes both, though it frees one.
+TEST_F(ComingBackTest, ALevelMayHoldNamesakes) {
+	const Ref<PackedScene> hero = file("res://hero.tscn", put("Hero"));
+	Node *top = level();
+	Node *with_torch = hero->instantiate();
+	top->add_child(with_torch);
+	below(with_torch, "Node", "Torch");
+	put("Coin", top);
+	const Ref<PackedScene> packed_level = file(LEVEL, top);
+	Node *newer = put("Hero");
+	below(newer, "Node", "Torch");
+	own_all_below(newer, newer);
+	hero->pack(newer);
+	memdelete(newer);
+	change(LEVEL);
+	ASSERT_EQ(in_scene("Hero")->get_child_count(), 2);
+	save();
+	memdelete(in_scene("Coin"));
+	load();
+	EXPECT_TRUE(in_scene("Coin"));
+	EXPECT_EQ(in_scene("Hero")->get_child_count(), 2);
+}
+
 // One machine has the legs stand, another one has the same figure strike and die: on drawn figures and on those with clips.
 TEST_F(ComingBackTest, TheDeadLieAndBlowsGoOn) {
 	const auto drawn_figure = []() -> Node * {

@@ -27,7 +27,7 @@ static func note(node: Node, fresh: Node, about: Dictionary, scene: Node) -> voi
 		if about.has("is_held") or node.is_playing():
 			about.clip = [node.assigned_animation, node.current_animation_position, _own_speed_of(node),
 					_loops(node, node.assigned_animation)]
-		elif not node.is_playing() and (node.assigned_animation or fresh.autoplay):
+		elif node.assigned_animation or fresh.autoplay:
 			about.clip = [node.assigned_animation]
 	elif _is_sound_player(node):
 		_note(about, "is_held", SCMachineBase.native_helper(&"is_held_for_itself", [node]))
@@ -36,9 +36,8 @@ static func note(node: Node, fresh: Node, about: Dictionary, scene: Node) -> voi
 		_note(about, "tree", _tree_of(node))
 	elif node is Timer:
 		if fresh.autostart or not node.is_stopped():
-			# A saved game has 14 decimals, and 0 means that it stands.
-			const HARDLY_ANY := 0.001
-			about.time_left = 0.0 if node.is_stopped() else maxf(node.time_left, HARDLY_ANY)
+			# 0 means that it stands, and a file has 14 decimals.
+			about.time_left = 0.0 if node.is_stopped() else maxf(node.time_left, 1e-6)
 		_note(about, "is_held", node.paused)
 	elif node is SCDataNode and node.data and node.data.definition:
 		_note(about, "fields", _fields_that_differ(node, fresh))
@@ -179,8 +178,8 @@ static func _show_picture(sprite: Node, fresh: Node, picture: Array) -> void:
 			sprite.pause()
 
 
-# `clip`: its name, where it is, how fast, and whether it loops; only the name of the last one when none plays. Null for what
-# plays by itself.
+# `clip`: its name, where it is, how fast, and whether it loops; only the name of the last one when none plays. Null
+# when none ever has, and in older files for what plays by itself.
 static func _play_clip(player: AnimationPlayer, fresh: Node, clip: Variant) -> void:
 	if clip is Array and clip.size() > 2 and player.has_animation(str(clip[0])) and clip[1] is float and clip[2] is float:
 		if clip.size() > 3 and clip[3] is bool and clip[3] != _loops(player, str(clip[0])):
