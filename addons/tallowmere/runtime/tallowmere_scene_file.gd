@@ -16,11 +16,12 @@ const ProjectFiles := preload("tallowmere_project_files.gd")
 # their paths, `focus` is the path of the control that had it, and `came_from` the file of the scene that was left for this one.
 # `way_out`: where the player was led on to behind the save. `others`: machines outside of the scene that go on behind it, by their
 # paths. `put_away`: the paths of those who were hidden or switched off for the way out, and are there again. `shared`: the global
-# variables that hold nodes of the scene.
-const SCENE := {"scene": TYPE_STRING, "gone": TYPE_ARRAY, "aside": TYPE_ARRAY, "nodes": TYPE_DICTIONARY, "open_menus": TYPE_ARRAY,
-		"loot": TYPE_ARRAY, "travellers": TYPE_ARRAY, "camera_limits": TYPE_DICTIONARY, "left_behind": TYPE_ARRAY,
-		"beginning": TYPE_DICTIONARY, "outside": TYPE_DICTIONARY, "focus": TYPE_STRING, "came_from": TYPE_STRING,
-		"way_out": TYPE_DICTIONARY, "others": TYPE_DICTIONARY, "put_away": TYPE_ARRAY, "shared": TYPE_DICTIONARY}
+# variables that hold nodes of the scene. `aside`: see tallowmere_scene_origins.gd.
+const SCENE := {"scene": TYPE_STRING, "gone": TYPE_ARRAY, "aside": TYPE_DICTIONARY, "nodes": TYPE_DICTIONARY,
+		"open_menus": TYPE_ARRAY, "loot": TYPE_ARRAY, "travellers": TYPE_ARRAY, "camera_limits": TYPE_DICTIONARY,
+		"left_behind": TYPE_ARRAY, "beginning": TYPE_DICTIONARY, "outside": TYPE_DICTIONARY, "focus": TYPE_STRING,
+		"came_from": TYPE_STRING, "way_out": TYPE_DICTIONARY, "others": TYPE_DICTIONARY, "put_away": TYPE_ARRAY,
+		"shared": TYPE_DICTIONARY}
 # tallowmere_way_out.gd: the file of the next scene, empty when the program ended there, how often the game may lead there once more,
 # whether the player had quit, whether somebody played in the scene that was saved, and what is different in the record if that was the end.
 const WAY_OUT := {"to": TYPE_STRING, "turns": TYPE_INT, "has_quit": TYPE_BOOL, "had_players": TYPE_BOOL, "nodes": TYPE_DICTIONARY,
@@ -157,7 +158,7 @@ static func _unknown_in(record: Dictionary) -> Array:
 
 static func _is_record(record: Variant) -> bool:
 	return (_fits_whole(record, SCENE) and _fits(record.outside, OUTSIDE)
-			and (record.gone + record.put_away + record.open_menus + record.shared.keys()).all(_is_name)
+			and (record.gone + record.aside.keys() + record.put_away + record.open_menus + record.shared.keys()).all(_is_name)
 			and _are_nodes(record.nodes) and _are_nodes(record.others)
 			and record.loot.all(_is_loot) and (not record.way_out or _is_way_out(record.way_out))
 			and record.travellers.all(func(about): return _fits_whole(about, TRAVELLER))

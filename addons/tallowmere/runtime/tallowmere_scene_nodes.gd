@@ -198,21 +198,6 @@ static func spare_those_who_left(top: Node, there: Dictionary, record: Dictionar
 			move(node, top, node.name)
 
 
-# The names of those that scripts have taken out of the tree and keep, such as the map while a battle is shown, or the battle.
-static func kept_aside_in(scene: Node) -> Array:
-	var names := []
-	for node in [scene] + scene.find_children("*", "", true, false):
-		if not node.get_script() or node is SCMachine:
-			continue
-		for property in node.get_property_list():
-			if property.usage & PROPERTY_USAGE_SCRIPT_VARIABLE and property.type in [TYPE_NIL, TYPE_OBJECT]:
-				var held = node.get(property.name)
-				if (is_instance_valid(held) and held is Node and not held.get_parent() and not held.is_inside_tree()
-						and not held.is_queued_for_deletion()):
-					names.append(String(held.name))
-	return names
-
-
 # ---- Where they stand ----
 
 # The path of the node's parent, or of the one that it had before it was picked up, and its name there.

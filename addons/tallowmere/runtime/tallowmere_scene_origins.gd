@@ -4,10 +4,15 @@
 # copy of what lies in that file, or a class. All else comes out of the scene's own file.
 extends RefCounted
 
+const KeptByScripts := preload("tallowmere_kept_by_scripts.gd")
 const ProjectFiles := preload("tallowmere_project_files.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
 
 const INSIDE := "::"
+
+# The paths of what scripts have taken out of the tree and keep, each with whether only in a list. With all below that,
+# it is neither there nor gone.
+var aside: Dictionary
 
 var _scene: Node
 var _with_travellers: bool
@@ -19,8 +24,10 @@ var _classes := {}
 var _origins := {}
 
 
-func _init(scene: Node, with_travellers: bool) -> void:
+# `aside_then`: the same as the record was taken by which the scene is put back, which knows nothing of what lay there.
+func _init(scene: Node, with_travellers: bool, aside_then := {}) -> void:
 	_scene = scene
+	aside = aside_then.duplicate()
 	_with_travellers = with_travellers
 	_origins[""] = [scene.scene_file_path, ""]
 
@@ -28,17 +35,16 @@ func _init(scene: Node, with_travellers: bool) -> void:
 # Scripts move and rename things without a word, and what leaves an instance of another scene has no owner any more. So a node
 # that is gone from its place and stands elsewhere under the same name is the same, and so is one of the scene's own beside it.
 # Gives whether there were any: they go by other paths then.
-func note_homes(scene: Node, nodes: Dictionary) -> bool:
-	var lost := paths_below("").filter(func(path): return not nodes.has(path))
-	var aside := SceneNodes.kept_aside_in(scene) if lost else []
-	lost = lost.filter(func(path): return not Array(path.split("/")).any(aside.has))
+func note_homes(nodes: Dictionary) -> bool:
+	learn(nodes)
+	_note_aside(nodes)
+	var lost := paths_below("").filter(func(path): return not nodes.has(path) and not is_aside(path))
 	var gone := lost.filter(func(path): return nodes.has(path.get_base_dir()))
 	if not gone:
 		return false
 	# Some nodes may have left what is gone.
 	gone += lost.filter(func(path): return not nodes.has(path.get_base_dir()))
 	var many := gone.size()
-	learn(nodes)
 	for path in nodes:
 		var node: Node = nodes[path]
 		var above: String = path.get_base_dir()
@@ -65,14 +71,53 @@ func _home_among(gone: Array, nodes: Dictionary, node: Node, above: String) -> S
 	return beside
 
 
+# A spare coin that was never in the tree is none of the scene's own. Each of the others has one place.
+func _note_aside(nodes: Dictionary) -> void:
+	var kept := KeptByScripts.all(_scene.get_tree())
+	var taken_out := kept.keys().filter(func(node): return (not node.get_parent() and not node.is_inside_tree()
+			and node.is_node_ready() and not node.is_queued_for_deletion()))
+	var gone := gone_from(nodes) if taken_out else []
+	for node in taken_out:
+		var place := gone.find_custom(_is_place_of.bind(node))
+		if place >= 0:
+			aside[gone.pop_at(place)] = kept[node]
+
+
+# By what the file has there.
+func _is_place_of(path: String, node: Node) -> bool:
+	var above: Array = _origins[path.get_base_dir()]
+	var twin: Node = _nodes_in(above[0]).get(above[1].path_join(path.get_file()))
+	return (twin and node.name == twin.name and node.get_class() == twin.get_class()
+			and node.scene_file_path == twin.scene_file_path)
+
+
+func is_aside(path: String) -> bool:
+	return aside.keys().any(func(top): return (path + "/").begins_with(top + "/"))
+
+
+# The scene's own, and parts of what was made. What lay below a node that is gone is gone with it.
+func gone_from(nodes: Dictionary) -> Array:
+	# Each once: a node of the scene that was taken out and put back seems to have come since.
+	var own := {}
+	for path in nodes:
+		if path == "" or SceneNodes.made_of(nodes[path]):
+			for below in paths_below(path):
+				own[below] = true
+	return own.keys().filter(func(path): return (not nodes.has(path) and nodes.has(path.get_base_dir())
+			and not aside.has(path)))
+
+
 func forget() -> void:
-	var has_text_boxes: bool = _files.values().any(func(nodes): return nodes.values().any(func(node): return node is TextEdit))
 	for file in _files:
 		_files[file][""].free()
 	for type in _classes:
 		_classes[type].free()
-	# The highlighter of a text box works for the last one that was given it, which is gone now.
-	for box in _scene.find_children("*", "TextEdit", true, false) if has_text_boxes else []:
+	_give_colours_back()
+
+
+# A highlighter works for the text box that was given it last, which was one of those that are gone now.
+func _give_colours_back() -> void:
+	for box in _scene.find_children("*", "TextEdit", true, false):
 		var highlighter: SyntaxHighlighter = box.syntax_highlighter
 		box.syntax_highlighter = null
 		box.syntax_highlighter = highlighter

@@ -106,8 +106,9 @@ static func _begin(scene: Node, with_travellers: bool, saving: Variant = null, g
 
 func _note_scene() -> Dictionary:
 	var nodes := _note_all()
-	return {"scene": _scene.scene_file_path, "gone": _gone(), "aside": SceneNodes.kept_aside_in(_scene), "nodes": nodes, "shared": _shared(), "open_menus": _open_menus,
-			"loot": SceneLoot.noted(_scene), "travellers": SceneTravellers.noted(_scene), "camera_limits": _camera_limits(),
+	return {"scene": _scene.scene_file_path, "gone": _gone(), "aside": _origins.aside, "nodes": nodes,
+			"shared": _shared(), "open_menus": _open_menus, "loot": SceneLoot.noted(_scene),
+			"travellers": SceneTravellers.noted(_scene), "camera_limits": _camera_limits(),
 			"focus": _focus(), "left_behind": [], "beginning": {}, "came_from": Story.now.came_from, "way_out": {},
 			"put_away": _put_away_by(_turning_back, nodes), "others": _others(),
 			"outside": Outside.noted(_scene, _changed_by_others(nodes))}
@@ -133,7 +134,7 @@ func _look_round(with_travellers: bool) -> void:
 	_leaving = SceneTouches.awaited_to_vanish(_scene).filter(func(node): return not _has_yet_to_act(node))
 	var last := _leaving + _last_to_go()
 	_there = SceneNodes.new(_scene, with_travellers, "", last)
-	if _origins.note_homes(_scene, _there.nodes):
+	if _origins.note_homes(_there.nodes):
 		_there = SceneNodes.new(_scene, with_travellers, "", last)
 	_everybody = _there if with_travellers else SceneNodes.new(_scene, true, "", last)
 	_machines = _everybody.path_of.keys().filter(func(node): return node is SCMachine)
@@ -195,17 +196,8 @@ func _is_passing(node: Node) -> bool:
 			or (node != _scene and SceneNodes.is_about_to_vanish(node) and not (_leaving.has(node) or _has_yet_to_act(node))))
 
 
-# The scene's own, and parts of what was made. What lay below a node that is gone is gone with it.
 func _gone() -> Array:
-	# Each once: a node of the scene that was taken out and put back seems to have come since.
-	var own := {}
-	for path in _now:
-		if _now[path] == _scene or SceneNodes.made_of(_now[path]):
-			for below in _origins.paths_below(path):
-				own[below] = true
-	var aside := SceneNodes.kept_aside_in(_scene)
-	return own.keys().filter(func(path):
-		return (not _now.has(path) and not path.get_file() in aside and _now.has(path.get_base_dir()) and not SceneMenus.holds(_open_menus, path)))
+	return _origins.gone_from(_now).filter(func(path): return not SceneMenus.holds(_open_menus, path))
 
 
 # ---- What there is to say of them ----
@@ -293,13 +285,15 @@ func _note_in_menu(path: String) -> Dictionary:
 	return about
 
 
-# In many games, figures on a grid mark the cell in which they stand. Whoever goes on to another scene takes his mark along.
-static func _without_travellers(layer: TileMapLayer, fresh: TileMapLayer) -> PackedByteArray:
+# A grid's own script may mark the cells in which the figures below it stand. Whoever goes on to another scene takes his
+# mark along, or nobody could ever walk there again. Where the file has a tile, it is no mark.
+static func _without_marks_of_travellers(grid: TileMapLayer, fresh: TileMapLayer) -> PackedByteArray:
 	var left := TileMapLayer.new()
-	left.tile_map_data = layer.tile_map_data
-	for body in CarryOver.travellers_in(layer):
-		var cell := layer.local_to_map(layer.to_local(body.global_position))
-		left.set_cell(cell, fresh.get_cell_source_id(cell), fresh.get_cell_atlas_coords(cell), fresh.get_cell_alternative_tile(cell))
+	left.tile_map_data = grid.tile_map_data
+	for body in CarryOver.travellers_in(grid):
+		var cell := grid.local_to_map(grid.to_local(body.global_position))
+		if fresh.get_cell_source_id(cell) < 0:
+			left.erase_cell(cell)
 	var data := left.tile_map_data
 	left.free()
 	return data
@@ -311,8 +305,9 @@ func _note(path: String) -> Dictionary:
 	var node: Node = _now[path]
 	var fresh := _origins.twin_of(path, node)
 	var about: Dictionary = SCMachineBase.native_helper(&"differences", [node, fresh])
-	if node is TileMapLayer and about.get("properties", {}).has(&"tile_map_data") and _there != _everybody:
-		about.properties[&"tile_map_data"] = _without_travellers(node, fresh)
+	if (node is TileMapLayer and node.get_script() and _there != _everybody
+			and about.get("properties", {}).has(&"tile_map_data")):
+		about.properties[&"tile_map_data"] = _without_marks_of_travellers(node, fresh)
 	_note_place(node, about)
 	if _leaving.has(node):
 		about.is_leaving = true

@@ -13,6 +13,7 @@ extends RefCounted
 
 const CarryOver := preload("tallowmere_carry_over.gd")
 const Doorway := preload("tallowmere_doorway.gd")
+const KeptByScripts := preload("tallowmere_kept_by_scripts.gd")
 const NotedValues := preload("tallowmere_noted_values.gd")
 const Origins := preload("tallowmere_scene_origins.gd")
 const Outside := preload("tallowmere_outside.gd")
@@ -44,7 +45,6 @@ var _asking_comes_back := false
 var _origins: Origins
 # Path -> node in the scene.
 var _nodes := {}
-var _aside := []
 # The machines that a script or another machine had paused.
 var _paused := []
 # The machines that go on just where they were.
@@ -105,8 +105,8 @@ func _make(scene: Node, record: Dictionary) -> void:
 	_scene = scene
 	_record = record.duplicate(true)
 	_find_others()
-	_aside = SceneNodes.kept_aside_in(scene) + record.aside
-	_origins = Origins.new(scene, _is_loaded)
+	_let_spare_ones_go()
+	_origins = Origins.new(scene, _is_loaded, _record.aside)
 	is_under_way = true
 	_go()
 	is_under_way = false
@@ -119,6 +119,17 @@ func _find_others() -> void:
 		var machine := _scene.get_tree().root.get_node_or_null(path) as SCMachine
 		if machine and machine != _asking and SceneMachines.knows_states(machine, _record.others[path]):
 			_others[path] = machine
+
+
+# What scripts kept in lists: as they begin anew, they have the rooms of a house in theirs again. But a coin that was
+# picked up, and put by for the next one to be dropped, is in none. It is gone.
+func _let_spare_ones_go() -> void:
+	var listed: Array = _record.aside.keys().filter(func(path): return _record.aside[path] and _scene.has_node(path))
+	var kept := KeptByScripts.all(_scene.get_tree()) if listed else {}
+	for path in listed:
+		if not kept.has(_scene.get_node(path)):
+			_record.aside.erase(path)
+			_record.gone.append(path)
 
 
 func _go() -> void:
@@ -145,7 +156,7 @@ func _go() -> void:
 
 # All nodes that were there then, where they stood, and no others.
 func _have_all_there() -> void:
-	if _origins.note_homes(_scene, _nodes):
+	if _origins.note_homes(_nodes):
 		_find_nodes()
 	# Before any node goes: it would take along what it holds.
 	_empty_hands()
@@ -208,16 +219,19 @@ func _bring_back() -> void:
 	var owner_of := _paths_of_owners(all)
 	# A node that is there already doesn't come once more with the one above it.
 	var spare := all.keys().filter(func(path): return _nodes.has(path)).map(func(path): return all[path])
-	for node in spare:
-		# Beside a namesake, which came with another scene, the engine can't take it out: it goes with its parent.
-		if node.get_parent() and node.get_parent().get_node_or_null(NodePath(node.name)) == node:
-			node.get_parent().remove_child(node)
-	spare = spare.filter(func(node): return not node.get_parent())
+	for node in spare.filter(_can_leave):
+		node.get_parent().remove_child(node)
 	for path in all:
-		if not _nodes.has(path) and is_instance_valid(all[path]) and not _is_aside(path):
+		if not _nodes.has(path) and is_instance_valid(all[path]) and not _origins.is_aside(path):
 			_put_there(path, all[path], owner_of[path])
-	for node in spare:
+	for node in spare.filter(func(node): return not node.get_parent()):
 		node.free()
+
+
+# Two files may put nodes of the same name below one parent. The engine can take out only one of them, and the other
+# goes with that parent.
+static func _can_leave(node: Node) -> bool:
+	return node.get_parent() and node.get_parent().get_node_or_null(NodePath(node.name)) == node
 
 
 # By their paths, with all that came into the scene with them.
@@ -243,12 +257,8 @@ func _made_again() -> Dictionary:
 
 
 func _is_missing(path: String) -> bool:
-	return (not _nodes.has(path) and not path in _record.gone and not _is_aside(path) and not _is_in_open_menu(path)
-			and (_nodes.has(path.get_base_dir()) or _about(path).has("stands")))
-
-
-func _is_aside(path: String) -> bool:
-	return Array(path.split("/")).any(func(name): return name in _aside)
+	return (not _nodes.has(path) and not path in _record.gone and not _origins.is_aside(path)
+			and not _is_in_open_menu(path) and (_nodes.has(path.get_base_dir()) or _about(path).has("stands")))
 
 
 static func _paths_of_owners(nodes: Dictionary) -> Dictionary:
@@ -713,7 +723,7 @@ static func _give_way(node: Node, other: Node) -> void:
 
 func _find_nodes() -> void:
 	_nodes = SceneNodes.new(_scene, _is_loaded).nodes
-	for path in _nodes.keys().filter(_is_aside):
+	for path in _nodes.keys().filter(_origins.is_aside) if _origins.aside else []:
 		_nodes.erase(path)
 
 

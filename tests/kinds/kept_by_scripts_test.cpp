@@ -1,0 +1,130 @@
+// Scenes in which the project's own scripts take nodes out of the tree and keep them, and mark on a grid who stands where.
+#include "saves_stage.h"
+#include "script_stage.hpp"
+
+#include <godot_cpp/classes/tile_map_layer.hpp>
+#include <godot_cpp/classes/tile_set.hpp>
+
+using namespace stage;
+
+class KeptByScriptsTest : public SavingScenesTest {
+protected:
+	static Node *put_plain(const char *p_name, Node *p_parent = nullptr) {
+		Node *node = memnew(Node);
+		node->set_name(p_name);
+		if (p_parent) {
+			p_parent->add_child(node);
+		}
+		return node;
+	}
+};
+
+// In each of these scripts, `play` is what happens before the game is saved, and `is_well` whether all is in order then.
+TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
+	const struct {
+		const char *what;
+		std::string script;
+	} cases[] = {
+			{"a battle that is to come",
+					"@onready var battle = $Battle\n"
+					"func _ready(): remove_child(battle)\n"
+					"func is_well(): return battle and not battle.get_parent()\n"},
+			{"the map behind a battle",
+					"var battle\n"
+					"var map\n"
+					"func _ready():\n\tbattle = $Battle\n\tremove_child(battle)\n"
+					"\t$Map.editor_description = 'drawn'\n"
+					"func play():\n\tmap = $Map\n\tremove_child(map)\n\tadd_child(battle)\n"
+					"func is_well(): return battle and (map if map else $Map).editor_description == 'drawn'\n"},
+			{"the rooms of a house",
+					"var rooms: Dictionary[String, Node] = {}\n"
+					"func go_to(name):\n\tfor each in $House.get_children(): $House.remove_child(each)\n"
+					"\t$House.add_child(rooms[name])\n"
+					"func _ready():\n\tfor each in $House.get_children(): rooms[str(each.name)] = each\n"
+					"\tgo_to('Hall')\n"
+					"func play(): go_to('Cellar')\n"
+					"func is_well(): return (rooms.size() == 2 and rooms.Hall and rooms.Cellar\n"
+					"\t\tand $House.get_child_count() == 1)\n"},
+			{"what an autoload keeps",
+					"func _ready():\n\t$/root/Game.battle = $Battle\n"
+					"\tremove_child($Battle)\n"
+					"func is_well(): return is_instance_valid($/root/Game.battle)\n"},
+			{"what somebody has who was made",
+					"func play(): add_child(load('res://guard.tscn').instantiate())\n"
+					"func is_well(): return $Guard.sword and not $Guard.has_node('Sword')\n"},
+			{"a coin that was picked up and is to be dropped again",
+					"var pool: Array[Node] = []\n"
+					"func play():\n\tpool.append($Coin)\n\tremove_child($Coin)\n"
+					"func is_well(): return not has_node('Coin')\n"},
+			{"a spare coin, as another one was picked up",
+					"var spare = load('res://coin.tscn').instantiate()\n"
+					"func play(): $Coin.free()\n"
+					"func is_well(): return not has_node('Coin')\n"},
+	};
+	Node *game = put_plain("Game");
+	game->set_script(compiled("extends Node\nvar battle\n"));
+	tree->get_root()->add_child(game);
+	Node *guard = put_plain("Guard");
+	put_plain("Sword", guard);
+	guard->set_script(compiled("extends Node\n@onready var sword = $Sword\nfunc _ready(): remove_child(sword)\n"));
+	file("res://guard.tscn", guard);
+	const Ref<PackedScene> coin = file("res://coin.tscn", put_plain("Coin"));
+	for (const auto &each : cases) {
+		Node *top = put("Level");
+		put("Hero", top, Vector2(), hero_design);
+		put_plain("Foe", put_plain("Battle", top));
+		put_plain("Hill", put_plain("Map", top));
+		Node *house = put_plain("House", top);
+		put_plain("Hall", house);
+		put_plain("Cellar", house);
+		top->add_child(coin->instantiate());
+		const bool plays = each.script.find("func play") != std::string::npos;
+		top->set_script(compiled("extends Node2D\n" + each.script));
+		enter(top);
+		if (plays) {
+			scene()->call("play");
+		}
+		const auto expect = [&](const char *how) {
+			EXPECT_TRUE(scene()->call("is_well").booleanize()) << each.what << " " << how;
+			EXPECT_TRUE(in_scene("Hero")) << each.what << " " << how;
+		};
+		expect("at first");
+		save();
+		change(CAVE);
+		change(LEVEL);
+		expect("after a visit");
+		act(SAVING, doing(LOAD_THE_SCENE));
+		run(0.1);
+		expect("loaded");
+		load_the_next_day(LEVEL);
+		run(0.1);
+		expect("loaded the next day");
+	}
+	memdelete(game);
+}
+
+// Else nobody could walk there any more. What lies on the ground in its file is no mark, nor what machines put there.
+TEST_F(KeptByScriptsTest, WhoeverLeavesAGridTakesHisMarkAlong) {
+	const Vector2i marked(2, 0), ploughed(5, 0);
+	for (const bool has_script : {true, false}) {
+		Node *top = put("Level");
+		TileMapLayer *grid = memnew(TileMapLayer);
+		grid->set_name("Grid");
+		grid->set_tile_set(memnew(TileSet));
+		grid->set_cell(ploughed, 1, Vector2i());
+		if (has_script) {
+			grid->set_script(compiled("extends TileMapLayer\n"));
+		}
+		top->add_child(grid);
+		put("Hero", grid, grid->map_to_local(marked), hero_design);
+		put("Farmer", grid, grid->map_to_local(ploughed), hero_design);
+		enter(top);
+		for (const Vector2i &cell : {marked, ploughed}) {
+			in_scene("Grid")->call("set_cell", cell, 0, Vector2i());
+		}
+		change(CAVE);
+		change(LEVEL);
+		EXPECT_EQ(in_scene("Grid")->call("get_cell_source_id", marked), Variant(has_script ? -1 : 0));
+		EXPECT_EQ(in_scene("Grid")->call("get_cell_source_id", ploughed), Variant(0)) << has_script;
+	}
+}
