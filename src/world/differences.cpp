@@ -19,6 +19,7 @@
 
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/viewport.hpp>
 #include <godot_cpp/core/class_db.hpp>
 
 #include <algorithm>
@@ -295,9 +296,12 @@ void make_differ(Object *p_object, const Object *p_fresh, const Dictionary &p_di
 	draw_smoothly(p_object, noted.properties);
 	const Node *node = Object::cast_to<Node>(p_object);
 	const bool is_yet_to_come = node && !node->is_inside_tree();
+	// All views are off as soon as somebody is drawn smoothly, which may have been later than what was noted.
+	const bool keeps_smoothness =
+			is_yet_to_come || (Object::cast_to<Viewport>(node) && SCMachineBase::core_smoothing_switched_on());
 	const auto give_back = [&](const SCStoredProperty &property) {
 		// Setting one can run the game's own code.
-		if (!ObjectDB::get_instance(id) || (is_yet_to_come && property.name == smoothness())) {
+		if (!ObjectDB::get_instance(id) || (keeps_smoothness && property.name == smoothness())) {
 			return;
 		}
 		const Variant now = at_rest(p_object, property.name);

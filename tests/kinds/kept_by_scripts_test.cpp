@@ -60,6 +60,37 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 					"var spare = load('res://coin.tscn').instantiate()\n"
 					"func play(): $Coin.free()\n"
 					"func is_well(): return not has_node('Coin')\n"},
+			{"the level that goes as the next one comes",
+					"var level: Node\n"
+					"func go_to(name):\n\tif level: level.free()\n"
+					"\tlevel = load('res://%s.tscn' % name).instantiate()\n\tadd_child(level)\n"
+					"func _ready(): go_to('guard')\n"
+					"func play(): go_to('tower')\n"
+					"func is_well(): return level and level == $Tower and not has_node('Guard')\n"},
+			{"levels that are kept while others are played",
+					"var levels := {}\n"
+					"func go_to(name):\n"
+					"\tfor each in levels.values(): if each.get_parent(): remove_child(each)\n"
+					"\tif not levels.has(name): levels[name] = load('res://%s.tscn' % name).instantiate()\n"
+					"\tadd_child(levels[name])\n"
+					"func _ready(): go_to('guard')\n"
+					"func play(): go_to('tower')\n"
+					"func is_well():\n\tif levels.tower != $Tower or has_node('Guard'): return false\n"
+					"\tgo_to('guard')\n\tvar is_there = has_node('Guard') and not has_node('Tower')\n"
+					"\tgo_to('tower')\n\treturn is_there\n"},
+			{"the rest of a wave",
+					"var wave: Array[Node] = []\n"
+					"func play():\n\tfor i in 3:\n\t\twave.append(load('res://tower.tscn').instantiate())\n"
+					"\t\tadd_child(wave[i])\n\twave.pop_front().free()\n"
+					"func is_well(): return (wave.size() == 2\n"
+					"\t\tand wave.all(func(each): return each and each.get_parent() == self))\n"},
+			{"bullets that are used again",
+					"var bullets := []\n"
+					"func _ready():\n\tfor i in 3:\n\t\tbullets.append(load('res://tower.tscn').instantiate())\n"
+					"\t\tadd_child(bullets[i])\n"
+					"func is_well(): return (bullets.all(func(each): return each and each.get_parent() == self)\n"
+					"\t\tand bullets.size() == 3 and get_children().filter(func(each): return "
+					"each.scene_file_path).size() == 4)\n"},
 	};
 	Node *game = put_plain("Game");
 	game->set_script(compiled("extends Node\nvar battle\n"));
@@ -68,6 +99,7 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 	put_plain("Sword", guard);
 	guard->set_script(compiled("extends Node\n@onready var sword = $Sword\nfunc _ready(): remove_child(sword)\n"));
 	file("res://guard.tscn", guard);
+	file("res://tower.tscn", put_plain("Tower"));
 	const Ref<PackedScene> coin = file("res://coin.tscn", put_plain("Coin"));
 	for (const auto &each : cases) {
 		Node *top = put("Level");

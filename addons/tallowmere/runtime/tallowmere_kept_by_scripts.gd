@@ -1,6 +1,17 @@
-# The nodes that the project's scripts keep in their variables. Some have taken theirs out of the tree, such as a battle
-# that is still to come, the map while it is fought, or the other rooms of a house: they will put them back.
+# The nodes that the project's scripts keep in their variables.
+#
+# Some have taken theirs out of the tree, such as a battle that is still to come, the map while it is fought, or the other
+# rooms of a house: they will put them back.
+#
+# Some have made theirs, such as the level that goes as the next one comes, or the enemies of a wave. As a scene comes back,
+# its scripts begin anew and know nothing of them. The scene's own nodes they find again by themselves.
 extends RefCounted
+
+const ProjectFiles := preload("tallowmere_project_files.gd")
+const SceneNodes := preload("tallowmere_scene_nodes.gd")
+
+# For who lay in a list and wasn't in the tree. No node has that name.
+const ASIDE := "."
 
 # Lists may lie in others, such as the members of parties. A list of rooms that lead to one another has no end.
 const DEEPEST := 4
@@ -17,8 +28,7 @@ var _others := {}
 static func all(tree: SceneTree) -> Dictionary:
 	var search = new()
 	for node in tree.root.find_children("*", "", true, false):
-		var script: Script = node.get_script()
-		if script and not script.resource_path.begins_with("res://addons/tallowmere/"):
+		if ProjectFiles.is_own_script(node.get_script()):
 			search._look_into(node, false, DEEPEST)
 	return search._kept
 
@@ -43,10 +53,88 @@ func _look_at(value: Variant, is_listed: bool, deep: int) -> void:
 
 func _variables_of(script: Script) -> Array:
 	if not _variables.has(script):
-		var names := []
-		for property in script.get_script_property_list():
-			if (property.usage & PROPERTY_USAGE_SCRIPT_VARIABLE
-					and property.type in [TYPE_NIL, TYPE_OBJECT, TYPE_ARRAY, TYPE_DICTIONARY]):
-				names.append(property.name)
-		_variables[script] = names
+		_variables[script] = _may_hold_nodes(script)
 	return _variables[script]
+
+
+static func _may_hold_nodes(script: Script) -> Array:
+	var names := []
+	for property in script.get_script_property_list() if ProjectFiles.is_own_script(script) else []:
+		if (property.usage & PROPERTY_USAGE_SCRIPT_VARIABLE
+				and property.type in [TYPE_NIL, TYPE_OBJECT, TYPE_ARRAY, TYPE_DICTIONARY]):
+			names.append(property.name)
+	return names
+
+
+# ---- What was made ----
+
+# Variable -> the path of the node in it, or a table of such paths by their places in a list. `path_of`: the nodes in the
+# scene, with their paths.
+static func made_in(holder: Node, scene: Node, path_of: Dictionary) -> Dictionary:
+	var notes := {}
+	for variable in _may_hold_nodes(holder.get_script()):
+		var held = holder.get(variable)
+		var places := _places_in(held)
+		if (not places.values().all(_is_node_or_nothing) or not places.values().any(func(node):
+				return path_of.has(node) and SceneNodes.is_made_apart(node, holder, scene))):
+			continue
+		var paths := {}
+		for place in places:
+			if is_instance_valid(places[place]):
+				paths[place] = path_of.get(places[place], ASIDE)
+		notes[variable] = paths if _is_list(held) else paths[0]
+	return notes
+
+
+# What the script has put by now where something lay that wasn't in the tree. `notes`: what `made_in` gave.
+static func aside_in(holder: Node, notes: Dictionary) -> Array:
+	var aside := []
+	for variable in notes:
+		var then = notes[variable]
+		var places := _places_in(holder.get(variable)) if then is Dictionary else {}
+		for place in places:
+			if is_same(then.get(place), ASIDE):
+				aside.append(places[place])
+	return aside
+
+
+# `nodes`: those in the scene, by their paths. Players may have changed a saved game: nothing else gets into a variable.
+static func give_back(holder: Node, notes: Dictionary, nodes: Dictionary) -> void:
+	for variable in _may_hold_nodes(holder.get_script()) if notes else []:
+		var then = notes.get(variable)
+		var now = holder.get(variable)
+		if then is Dictionary and _is_list(now):
+			var again := _found(then, _places_in(now), nodes)
+			now.assign(again if now is Dictionary else again.values())
+		elif then is String and not _is_there(now) and _is_there(nodes.get(then)):
+			holder.set(variable, nodes[then])
+
+
+static func _found(paths: Dictionary, now: Dictionary, nodes: Dictionary) -> Dictionary:
+	var found := {}
+	for place in paths:
+		var node = now.get(place) if is_same(paths[place], ASIDE) else nodes.get(paths[place])
+		if is_instance_valid(node):
+			found[place] = node
+	return found
+
+
+static func _is_list(value: Variant) -> bool:
+	return value is Array or value is Dictionary
+
+
+static func _places_in(value: Variant) -> Dictionary:
+	if value is Dictionary:
+		return value
+	var places := {}
+	for each in value if value is Array else [value]:
+		places[places.size()] = each
+	return places
+
+
+static func _is_node_or_nothing(value: Variant) -> bool:
+	return typeof(value) in [TYPE_NIL, TYPE_OBJECT] and (not is_instance_valid(value) or value is Node)
+
+
+static func _is_there(node: Variant) -> bool:
+	return is_instance_valid(node) and node.is_inside_tree() and not node.is_queued_for_deletion()

@@ -7,6 +7,7 @@
 extends RefCounted
 
 const NotedValues := preload("tallowmere_noted_values.gd")
+const ProjectFiles := preload("tallowmere_project_files.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
 
 
@@ -17,10 +18,10 @@ static func of_made(scene: Node, path_of: Dictionary) -> Dictionary:
 		hearing[autoload] = str(autoload.get_path())
 	var connected := {}
 	# Those who hear are asked, since the others have dozens of signals each.
-	for to in hearing.keys().filter(_has_script_of_project):
+	for to in hearing.keys().filter(func(node): return ProjectFiles.is_own_script(node.get_script())):
 		for connection in to.get_incoming_connections():
 			var from := connection.signal.get_object() as Node
-			if path_of.has(from) and _is_made_without(to, from, scene) and _can_be_made_again(connection, to):
+			if path_of.has(from) and SceneNodes.is_made_apart(from, to, scene) and _can_be_made_again(connection, to):
 				var about := _noted(connection, hearing[to], path_of)
 				if about:
 					connected.get_or_add(from, []).append(about)
@@ -57,19 +58,7 @@ static func _can_be_made_again(connection: Dictionary, to: Node) -> bool:
 	return _is_of_project(to, method) and connection.signal.is_connected(Callable(to, method))
 
 
-# Whether the game has made the second node, and the first one isn't a part of the same.
-static func _is_made_without(node: Node, made: Node, scene: Node) -> bool:
-	while made != scene and not SceneNodes.made_of(made):
-		made = made.get_parent()
-	return made != scene and made != node and not made.is_ancestor_of(node)
-
-
 # Players may have changed a saved game: nothing of the engine's is called by it, nor `free`, which ClassDB doesn't know.
 static func _is_of_project(node: Node, method: StringName) -> bool:
-	return (_has_script_of_project(node) and node.has_method(method) and method != &"free"
+	return (ProjectFiles.is_own_script(node.get_script()) and node.has_method(method) and method != &"free"
 			and not ClassDB.class_has_method(node.get_class(), method))
-
-
-static func _has_script_of_project(node: Node) -> bool:
-	var script: Script = node.get_script()
-	return script and not script.resource_path.begins_with("res://addons/tallowmere/")

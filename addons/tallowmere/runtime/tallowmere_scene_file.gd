@@ -40,8 +40,8 @@ const INVENTORY := {"name": TYPE_STRING_NAME, "is_worn": TYPE_BOOL, "held": TYPE
 const NODE := {
 	# What the game has made: of what, and whether it was still to come.
 	"made": TYPE_STRING, "is_announced": TYPE_BOOL,
-	# Whom the project's scripts have connected it to.
-	"connected": TYPE_ARRAY,
+	# Whom the project's scripts have connected it to, and what its own one keeps of what the game has made.
+	"connected": TYPE_ARRAY, "keeps": TYPE_DICTIONARY,
 	# What was moved: the path at which it stands, and its place among its neighbours. The latter is there for what was made, too.
 	"stands": TYPE_STRING, "at": TYPE_INT,
 	# In a hand: the path of that, and the place in it.

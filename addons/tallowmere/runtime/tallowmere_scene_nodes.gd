@@ -163,6 +163,13 @@ static func made_of(node: Node) -> String:
 	return SCMachineBase.native_helper(&"made_of", [node])
 
 
+# Whether the game has made the node, by itself or with what it came with, and the other one isn't a part of the same.
+static func is_made_apart(node: Node, other: Node, scene: Node) -> bool:
+	while node != scene and not made_of(node):
+		node = node.get_parent()
+	return node != scene and node != other and not node.is_ancestor_of(other)
+
+
 # Before the nodes come into the tree: no node that is gone, switched off, or on to other things is to make a noise first.
 static func prepare(top: Node, record: Dictionary, path := "") -> void:
 	var there: Dictionary = new(top, true, path).nodes

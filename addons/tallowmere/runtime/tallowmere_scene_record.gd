@@ -4,6 +4,7 @@ extends RefCounted
 
 const CarryOver := preload("tallowmere_carry_over.gd")
 const Doorway := preload("tallowmere_doorway.gd")
+const KeptByScripts := preload("tallowmere_kept_by_scripts.gd")
 const LeadingOut := preload("tallowmere_leading_out.gd")
 const LedBy := preload("tallowmere_led_by.gd")
 const NotedValues := preload("tallowmere_noted_values.gd")
@@ -313,6 +314,9 @@ func _note(path: String) -> Dictionary:
 		about.is_leaving = true
 	if _connected.has(node):
 		about.connected = _connected[node]
+	var kept := KeptByScripts.made_in(node, _scene, _everybody.path_of)
+	if kept:
+		about.keeps = kept
 	OwnState.note(node, fresh, about, _scene)
 	SceneTouches.note(node, about, _everybody.path_of)
 	if node is SCMachine:

@@ -18,6 +18,7 @@ const NotedValues := preload("tallowmere_noted_values.gd")
 const Origins := preload("tallowmere_scene_origins.gd")
 const Outside := preload("tallowmere_outside.gd")
 const OwnState := preload("tallowmere_own_state.gd")
+const ProjectFiles := preload("tallowmere_project_files.gd")
 const SceneConnections := preload("tallowmere_scene_connections.gd")
 const SceneLoot := preload("tallowmere_scene_loot.gd")
 const SceneMachines := preload("tallowmere_scene_machines.gd")
@@ -45,6 +46,8 @@ var _asking_comes_back := false
 var _origins: Origins
 # Path -> node in the scene.
 var _nodes := {}
+# What a script keeps for later, such as the level that isn't played.
+var _put_aside := []
 # The machines that a script or another machine had paused.
 var _paused := []
 # The machines that go on just where they were.
@@ -186,6 +189,7 @@ func _take_out_who_came_since() -> void:
 		if _is_in_open_menu(path):
 			continue
 		var node: Node = _nodes[path]
+		_put_aside += KeptByScripts.aside_in(node, _about(path).get("keeps", {}))
 		var made := SceneNodes.made_of(node) if path else ""
 		# Sounds of what hasn't happened now go, too, and so does what had only been announced then, whatever has become of it.
 		if (node.has_meta(SceneNodes.ONLY_FOR_NOW)
@@ -206,7 +210,7 @@ func _take_out(node: Variant) -> void:
 		node.set_meta(SceneNodes.GOES, node.get_instance_id())
 		return
 	node.get_parent().remove_child(node)
-	if is_instance_valid(node):
+	if is_instance_valid(node) and not _put_aside.has(node):
 		node.queue_free()
 
 
@@ -423,7 +427,7 @@ func _end_later_pauses() -> void:
 
 func _make_all_as_it_was() -> void:
 	_give_all_back()
-	_connect_as_then()
+	_let_scripts_know_again()
 	# As noted, they are hidden.
 	_have_back_who_was_put_away()
 	# Once all wear again what they wore, which may count for their health.
@@ -452,11 +456,14 @@ func _give_all_back() -> void:
 			_give_back(path, _nodes[path])
 
 
-func _connect_as_then() -> void:
-	var connected := _nodes.keys().filter(func(path): return _about(path).has("connected") and _node_at(path))
-	var everybody := _everybody() if connected else {}
-	for path in connected:
-		SceneConnections.put_back(_nodes[path], _about(path).connected, everybody)
+# What the game had made, and they had kept or connected.
+func _let_scripts_know_again() -> void:
+	var knowing := _nodes.keys().filter(func(path): return _about(path).has("connected") or _about(path).has("keeps"))
+	var everybody := _everybody() if knowing else {}
+	for path in knowing:
+		if _node_at(path):
+			SceneConnections.put_back(_nodes[path], _about(path).get("connected", []), everybody)
+			KeptByScripts.give_back(_nodes[path], _about(path).get("keeps", {}), everybody)
 
 
 func _give_back(path: String, node: Node) -> void:
@@ -474,14 +481,25 @@ func _give_back(path: String, node: Node) -> void:
 		node.set_meta(Doorway.FIRST_VIEW, node.global_position)
 	# A player who comes through a door stands there, and not where he was on the last visit.
 	var arrived := [node.position, node.rotation] if node.has_meta(Doorway.BROUGHT) and not _is_loaded else []
+	var chosen: int = node.selected if node is OptionButton else -1
 	SCMachineBase.native_helper(&"make_differ", [node, fresh, about])
 	if is_instance_valid(node):
+		if node is OptionButton and node.selected != chosen:
+			_tell_scripts_of_choice(node)
 		if arrived:
 			node.position = arrived[0]
 			node.rotation = arrived[1]
 		if tied != _tied_by(node) and not node.has_meta(SceneNodes.TIED):
 			node.set_meta(SceneNodes.TIED, true)
 		OwnState.put_back(node, fresh, about, _scene)
+
+
+# The engine tells of a tick box or a slider that is set, but not of a list. What was chosen there is in scripts' own variables.
+static func _tell_scripts_of_choice(list: OptionButton) -> void:
+	for connection in list.item_selected.get_connections():
+		var hearing := connection.callable.get_object() as Node
+		if hearing and ProjectFiles.is_own_script(hearing.get_script()):
+			connection.callable.call(list.selected)
 
 
 # Which bodies a joint holds, and how.

@@ -72,6 +72,7 @@ extends RefCounted
 const CarryOver := preload("tallowmere_carry_over.gd")
 const Doorway := preload("tallowmere_doorway.gd")
 const LeadingOut := preload("tallowmere_leading_out.gd")
+const ProjectFiles := preload("tallowmere_project_files.gd")
 const SceneArrival := preload("tallowmere_scene_arrival.gd")
 const SceneFile := preload("tallowmere_scene_file.gd")
 const SceneMachines := preload("tallowmere_scene_machines.gd")
@@ -253,7 +254,7 @@ static func _is_to_begin_anew(scene: Node, machine: Node) -> bool:
 	if _is_only_coming(scene, machine):
 		return false
 	# The only one with a script may be gone, and others had heard of it by his signals.
-	return (([scene] + scene.find_children("*", "", true, false)).any(func(node): return _is_of_project(node.get_script()))
+	return (([scene] + scene.find_children("*", "", true, false)).any(func(node): return ProjectFiles.is_own_script(node.get_script()))
 			or _has_scripts_of_project(load(scene.scene_file_path).get_state()))
 
 
@@ -263,14 +264,9 @@ static func _has_scripts_of_project(file: SceneState) -> bool:
 		if inside and _has_scripts_of_project(inside.get_state()):
 			return true
 		for property in file.get_node_property_count(node):
-			if file.get_node_property_name(node, property) == &"script" and _is_of_project(file.get_node_property_value(node, property)):
+			if file.get_node_property_name(node, property) == &"script" and ProjectFiles.is_own_script(file.get_node_property_value(node, property)):
 				return true
 	return false
-
-
-# Also one that goes on from a script of the add-on, such as a hurt box of its own.
-static func _is_of_project(script: Script) -> bool:
-	return script and not script.resource_path.begins_with("res://addons/tallowmere/")
 
 
 # A level may look as it begins whether there is something to load for it: a player who walks there isn't to be thrown back to
