@@ -28,14 +28,8 @@ protected:
 
 	void SetUp() override {
 		KindStage::SetUp();
-		// On a key and a gamepad button.
 		InputMap::get_singleton()->add_action("jump");
-		const auto space = new_event<InputEventKey>(-1);
-		space->set_physical_keycode(KEY_SPACE);
-		const auto bottom = new_event<InputEventJoypadButton>(-1);
-		bottom->set_button_index(JOY_BUTTON_A);
-		InputMap::get_singleton()->action_add_event("jump", space);
-		InputMap::get_singleton()->action_add_event("jump", bottom);
+		put_jump_on(KEY_SPACE);
 	}
 	void TearDown() override {
 		input_script()->call("put_back_defaults");
@@ -78,12 +72,19 @@ protected:
 				state("Menu", Array())));
 		run(0.1);
 	}
-	/// As if the player had closed the game: jump is on Space alone until the choices are read.
-	static void start_anew() {
+	/// And on a gamepad button.
+	static void put_jump_on(Key p_key) {
 		InputMap::get_singleton()->action_erase_events("jump");
-		const auto space = new_event<InputEventKey>(-1);
-		space->set_physical_keycode(KEY_SPACE);
-		InputMap::get_singleton()->action_add_event("jump", space);
+		const auto event = new_event<InputEventKey>(-1);
+		event->set_physical_keycode(p_key);
+		const auto bottom = new_event<InputEventJoypadButton>(-1);
+		bottom->set_button_index(JOY_BUTTON_A);
+		InputMap::get_singleton()->action_add_event("jump", event);
+		InputMap::get_singleton()->action_add_event("jump", bottom);
+	}
+	/// As if the player had closed the game: jump is where the game puts it until the choices are read.
+	static void start_anew(Key p_key = KEY_SPACE) {
+		put_jump_on(p_key);
 		read_choices_again();
 	}
 	/// As the project's settings hold one that is on this key.
@@ -435,6 +436,32 @@ TEST_F(ControlsAndDevicesTest, ChoicesOfAnEarlierVersionWork) {
 	EXPECT_EQ(saved["fly"], Variant(Array::make("Key: F"))) << "the game no longer has it";
 	EXPECT_EQ(
 			saved["jump"], Variant(Array::make("Pad: Right Button (B / Circle)", "Mouse: Right Button", "Key: Space")));
+}
+
+TEST_F(ControlsAndDevicesTest, AGamepadButtonLeavesTheKeysToAMenuOfTheGamesOwn) {
+	const auto choose_button = [&](JoyButton p_button) {
+		choose_key({{"which_inputs", GAMEPAD}});
+		pad_button(p_button, true);
+		pad_button(p_button, false);
+		run(0.1);
+	};
+	choose_key();
+	tap(KEY_F);
+	run(0.1);
+	choose_button(JOY_BUTTON_B);
+	start_anew();
+	EXPECT_EQ(jump_key(), "F") << "both were chosen";
+	EXPECT_EQ(jump_key(GAMEPAD), "Pad B");
+
+	// There, the player puts it on Q.
+	put_jump_on(KEY_Q);
+	choose_button(JOY_BUTTON_X);
+	EXPECT_EQ(jump_key(), "Q");
+	for (const Key chosen_there : {KEY_Q, KEY_E}) {
+		start_anew(chosen_there);
+		EXPECT_EQ(jump_key(), String::chr(chosen_there));
+		EXPECT_EQ(jump_key(GAMEPAD), "Pad X");
+	}
 }
 
 TEST_F(ControlsAndDevicesTest, EachOfTwoPlayersKeepsAGamepad) {

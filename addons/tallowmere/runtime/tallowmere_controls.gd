@@ -1,7 +1,8 @@
 # The keys that players chose for the controls of a game, and what each control had before.
 #
 # The choices are kept for the next game, as a list of names for each control. Some of these controls are made by a script
-# only later, and others the game no longer has: their choices wait.
+# only later, and others the game no longer has: their choices wait. Whoever has chosen a gamepad button has chosen no key: that
+# stays as the project or a menu of the game's own has it. Lists of earlier versions hold both.
 extends RefCounted
 
 const Names := preload("tallowmere_input_names.gd")
@@ -50,13 +51,14 @@ static func give(control: String, action: StringName) -> void:
 	var had := InputMap.action_get_events(action)
 	if not _before.has(action):
 		_before[action] = had
-	# What has no name, such as a gamepad's paddle, can't be chosen and stays.
-	var events := had.filter(func(event: InputEvent) -> bool: return Names.name_of(event).is_empty())
 	var chosen := []
 	for name in _choices[control]:
 		chosen.append_array(_events_for(name, had))
+	# What has no name, such as a gamepad's paddle, can't be chosen and stays.
+	var others := had.filter(func(event: InputEvent) -> bool:
+		return Names.name_of(event).is_empty() or not chosen.any(_are_of_same_kind.bind(event)))
 	InputMap.action_erase_events(action)
-	for event in chosen + events:
+	for event in chosen + others:
 		InputMap.action_add_event(action, event)
 	_note_stick(action)
 
@@ -78,6 +80,10 @@ static func _events_for(name: String, had: Array) -> Array:
 	return [event]
 
 
+static func _are_of_same_kind(one: InputEvent, other: InputEvent) -> bool:
+	return Names.is_of_gamepad(one) == Names.is_of_gamepad(other)
+
+
 static func _note_stick(action: StringName) -> void:
 	_on_a_stick.erase(action)
 	if InputMap.action_get_events(action).any(Names.is_of_stick):
@@ -85,12 +91,14 @@ static func _note_stick(action: StringName) -> void:
 
 
 # Gives a control this input in place of its others of the same kind, or beside them, for this game and the next. It comes
-# first, so that a label goes on showing what the player chose.
+# first, so that a label goes on showing what the player chose. An earlier choice of the other kind lasts, unless a menu of the
+# game's own has changed it since.
 static func choose(control: String, action: StringName, event: InputEvent, keep_others: bool) -> void:
 	var names := [Names.name_of(event)]
+	var chosen_before: Array = _choices[control] if _choices.get(control) is Array else []
 	for old in InputMap.action_get_events(action):
 		var name := Names.name_of(old)
-		var stays: bool = keep_others or Names.is_of_gamepad(old) != Names.is_of_gamepad(event)
+		var stays: bool = keep_others if _are_of_same_kind(old, event) else chosen_before.has(name)
 		if stays and not name.is_empty() and not names.has(name):
 			names.append(name)
 	_choices[control] = names
