@@ -8,6 +8,7 @@
 #include "common/helper_of.h"
 #include "common/names.h"
 #include "sc_native_actions.h"
+#include "world/frames_since.h"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/input.hpp>
@@ -17,6 +18,9 @@
 
 static int lookers = 0, talks = 0;
 static bool menu_has_it = false;
+static Vector2i menu_gave_it_back_in(-2, -2);
+/// Until the next scene is there.
+static bool leaves_menu = false;
 /// Until the game sets another mode.
 static bool looking_captures = false;
 static Input::MouseMode set_by_game = Input::MOUSE_MODE_VISIBLE;
@@ -37,9 +41,13 @@ static bool shows_menu() {
 	return tree && tree->is_paused();
 }
 
+static Input::MouseMode set_by_game_with_pointer() {
+	return set_by_game == Input::MOUSE_MODE_CONFINED ? set_by_game : Input::MOUSE_MODE_VISIBLE;
+}
+
 static Input::MouseMode mode_without_menu() {
 	if (talks > 0) {
-		return set_by_game == Input::MOUSE_MODE_CONFINED ? set_by_game : Input::MOUSE_MODE_VISIBLE;
+		return set_by_game_with_pointer();
 	}
 	return looking_captures ? Input::MOUSE_MODE_CAPTURED : set_by_game;
 }
@@ -103,9 +111,29 @@ void give_back_mouse(MouseUse use) {
 			if (!std::exchange(menu_has_it, false)) {
 				return;
 			}
+			menu_gave_it_back_in = frames_now();
 			break;
 	}
 	work_out();
+}
+
+/// A script may have let the game run again, and left the pointer as the menu had it.
+static bool is_out_of_menu() {
+	const bool is_still_free = menu_has_it && Input::get_singleton()->get_mouse_mode() == worked_out;
+	return is_still_free || was_just_now(menu_gave_it_back_in);
+}
+
+void note_way_out_of_menu() { leaves_menu = leaves_menu || is_out_of_menu(); }
+
+Array keep_mouse_free_after_menu(bool is_played_there) {
+	const bool was_free = std::exchange(leaves_menu, false) || is_out_of_menu();
+	if (is_played_there || !was_free) {
+		return Array();
+	}
+	const Array before = mouse_set_by_game();
+	set_by_game = set_by_game_with_pointer();
+	work_out();
+	return before;
 }
 
 /// Since somebody began to look around.
@@ -144,5 +172,6 @@ void set_mouse_behind_menu(int64_t mode) {
 
 SC_NATIVES(mouse_owner) {
 	register_native_helper("mouse_set_by_game", &helper_of<&mouse_set_by_game>);
+	register_native_helper("keep_mouse_free_after_menu", &helper_of<&keep_mouse_free_after_menu>);
 	register_native_helper("put_back_mouse_set_by_game", &helper_of<&put_back_mouse_set_by_game>);
 }

@@ -22,6 +22,12 @@ bool is_mouse_taken_back();
 Array mouse_set_by_game();
 void put_back_mouse_set_by_game(const Array &noted);
 
+/// To be called as the player leaves for another scene, perhaps out of a pause menu that has just given the mouse back.
+void note_way_out_of_menu();
+/// To be called as the next scene comes. Where nobody plays, as in a title, the pointer stays free that the menu had freed. Gives
+/// what mouse_set_by_game had told before that, and nothing when all stays as the game had set it.
+Array keep_mouse_free_after_menu(bool is_played_there);
+
 /// The engine's mouse mode as it will be without the pause menu, or -1 when no menu has the mouse.
 int64_t mouse_behind_menu();
 /// With -1 the pointer stays as it is now, whatever comes of the menu.

@@ -939,14 +939,69 @@ TEST_F(ChangingScenesTest, ACarThatWasLeftInADoorwayLeadsNobodyBack) {
 }
 
 TEST_F(ShownChangingScenesTest, TheMainMenuBehindAPauseRuns) {
-	Input::get_singleton()->set_mouse_mode(Input::MOUSE_MODE_CAPTURED);
 	act("SCPauseGameAction", {});
 	EXPECT_TRUE(tree->is_paused());
 	scene()->set_process_mode(Node::PROCESS_MODE_ALWAYS);
 	change(TITLE);
 	EXPECT_EQ(running(), "Title");
 	EXPECT_FALSE(tree->is_paused());
-	EXPECT_EQ(Input::get_singleton()->get_mouse_mode(), Input::MOUSE_MODE_CAPTURED);
+}
+
+TEST_F(ShownChangingScenesTest, ATitleBehindAPauseMenuCanBeClicked) {
+	// Its player comes only as it begins.
+	static constexpr const char *ARENA = "res://arena.tscn";
+	Node *fighter = put("Fighter");
+	fighter->add_to_group("player", true);
+	const Ref<Resource> brings = make("SCInstantiateAction", {{"scene", packed(fighter)}});
+	file(ARENA, put("Arena", nullptr, Vector2(), design(Array::make(state("Bringing", Array::make(brings))))));
+
+	const auto go = [&](const char *p_path, const Settings &p_more = {}) {
+		return [=, this] {
+			change(p_path, p_more);
+			run(0.5);
+		};
+	};
+	const auto script_goes = [&](bool p_resumes) {
+		return [=, this] {
+			tree->set_pause(!p_resumes);
+			tree->change_scene_to_file(TITLE);
+			run(0.1);
+			// As a title may do to be sure.
+			act("SCPauseGameAction", {{"what", 1}});
+		};
+	};
+	struct Case {
+		const char *what;
+		Input::MouseMode in_game;
+		std::function<void()> leave;
+		Input::MouseMode there;
+		const char *from = VILLAGE;
+		bool has_menu = true;
+	};
+	const Input::MouseMode free = Input::MOUSE_MODE_VISIBLE, captured = Input::MOUSE_MODE_CAPTURED,
+						   hidden = Input::MOUSE_MODE_HIDDEN, confined = Input::MOUSE_MODE_CONFINED;
+	for (const Case &each : std::vector<Case>{
+				 {"captured", captured, go(TITLE), free},
+				 {"hidden", hidden, go(TITLE), free},
+				 {"kept in the window", confined, go(TITLE), confined},
+				 {"after a fade", captured, go(TITLE, {{"fade_seconds", 0.1}}), free},
+				 {"by a script", captured, script_goes(false), free},
+				 {"by a script that resumes", captured, script_goes(true), free},
+				 {"another level", captured, go(CAVE), captured},
+				 {"a level that brings its player", captured, go(ARENA), captured},
+				 {"a level without a player, again", hidden, [&] { restart(); }, hidden, TITLE},
+				 {"without a menu", hidden, go(TITLE), hidden, VILLAGE, false},
+		 }) {
+		change(each.from);
+		Input::get_singleton()->set_mouse_mode(each.in_game);
+		if (each.has_menu) {
+			act("SCPauseGameAction", {});
+			ASSERT_EQ(Input::get_singleton()->get_mouse_mode(), free) << each.what;
+			run(0.1);
+		}
+		each.leave();
+		EXPECT_EQ(Input::get_singleton()->get_mouse_mode(), each.there) << each.what;
+	}
 }
 
 TEST_F(ChangingScenesTest, WhoeverPausesWhileItFadesTakesThePauseAlong) {

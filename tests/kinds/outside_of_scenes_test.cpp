@@ -407,3 +407,19 @@ TEST_F(ShownOutsideOfScenesTest, ThePointerIsTheOneOfThatMoment) {
 	keep(LOAD_THE_SCENE);
 	EXPECT_EQ(mouse(), Input::MOUSE_MODE_VISIBLE) << "the bag is open";
 }
+
+TEST_F(ShownOutsideOfScenesTest, ContinueInTheTitleBringsThePointerOfTheLevel) {
+	const auto mouse = [] { return Input::get_singleton()->get_mouse_mode(); };
+	Node *level = put("Level");
+	put("Hero", level, Vector2(), hero_design);
+	enter(level);
+	Input::get_singleton()->set_mouse_mode(Input::MOUSE_MODE_CAPTURED);
+	act("SCPauseGameAction", {});
+	keep(SAVE_THE_SCENE);
+	change(TITLE);
+	ASSERT_EQ(mouse(), Input::MOUSE_MODE_VISIBLE);
+	keep(LOAD_THE_SCENE);
+	run(0.1);
+	EXPECT_EQ(running(), "Level");
+	EXPECT_EQ(mouse(), Input::MOUSE_MODE_CAPTURED);
+}

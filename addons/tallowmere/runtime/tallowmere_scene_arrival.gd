@@ -80,10 +80,13 @@ static func _arrive_by_script(scene: Node) -> void:
 # paused before a machine asked for the scene, and goes on so. `saved` and `put_back`: the record of a saved game, and what puts
 # that into the scene.
 static func arrive(scene: Node, spot := &"", stays_paused := false, saved := {}, put_back := Callable()) -> void:
+	var is_restart := _is_running_anew(scene)
 	_come_to(scene)
 	Visit.now.coming = scene
 	if not stays_paused:
 		SCMachineBase.native_helper(&"end_pause_of_the_gone", [scene.get_tree()])
+	# A puzzle without a player that begins anew has the pointer as before.
+	var pointer: Array = SCMachineBase.native_helper(&"keep_mouse_free_after_menu", [is_restart or _is_played(scene)])
 	var record: Dictionary = saved if saved else Story.now.left_behind.get(scene.scene_file_path, {})
 	if record:
 		load(SCENE_RETURN).prepare(scene, record)
@@ -91,7 +94,7 @@ static func arrive(scene: Node, spot := &"", stays_paused := false, saved := {},
 		put_back = _put_back.bind(record, spot)
 	Doorway.arrive(scene, spot)
 	# In between, scripts and first states may still build rooms and bring the player.
-	_call_later.call_deferred(_be_there.bind(scene, record, spot, put_back))
+	_call_later.call_deferred(_be_there.bind(scene, record, spot, put_back, pointer))
 
 
 static func _call_later(what: Callable) -> void:
@@ -102,9 +105,12 @@ static func _put_back(scene: Node, record: Dictionary, spot: StringName) -> void
 	load(SCENE_RETURN).put_back(scene, record, spot)
 
 
-static func _be_there(scene: Variant, record: Dictionary, spot: StringName, put_back: Callable) -> void:
+# `pointer`: as the game had set it, when it was left free for a title.
+static func _be_there(scene: Variant, record: Dictionary, spot: StringName, put_back: Callable, pointer: Array) -> void:
 	# A machine may have loaded a saved game, which knows better.
 	var comes := _runs(scene) and is_same(scene, Visit.now.coming)
+	if comes and pointer and _is_played(scene):
+		_give_pointer_back(pointer)
 	if comes and record:
 		put_back.call(scene)
 	if (comes and _runs(scene) and not Doorway.has_arrived(scene) and not Doorway.arrive(scene, spot)
@@ -124,6 +130,16 @@ static func _be_there(scene: Variant, record: Dictionary, spot: StringName, put_
 		Visit.now.saved_early.map(func(save): save.call())
 	if is_same(scene, Visit.now.coming):
 		Visit.now.coming = null
+
+
+static func _is_played(scene: Node) -> bool:
+	return not Doorway.players_in(scene).is_empty()
+
+
+# The player was brought only now. Meanwhile, the game may have set another.
+static func _give_pointer_back(pointer: Array) -> void:
+	if SCMachineBase.native_helper(&"mouse_set_by_game", [])[0] == Input.MOUSE_MODE_VISIBLE:
+		SCMachineBase.native_helper(&"put_back_mouse_set_by_game", [pointer])
 
 
 # Any script of the game may go elsewhere.

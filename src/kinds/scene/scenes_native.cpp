@@ -9,6 +9,7 @@
 #include "kinds/scene/scenes.h"
 #include "kinds/scene/stopping.h"
 #include "sc_machine.h"
+#include "world/mouse_owner.h"
 
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -42,7 +43,10 @@ struct ChangeScene final : SCNativeAction {
 		}
 		if (!tree || !go(tree, machine, action, wish)) {
 			machine->send_event(wish.failed_event);
-		} else if (!pauses.is_empty()) {
+			return;
+		}
+		note_way_out_of_menu();
+		if (!pauses.is_empty()) {
 			changer_script.call(SC_NAME("has_ended"), pauses);
 		}
 	}
