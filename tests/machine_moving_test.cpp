@@ -2,6 +2,7 @@
 #include "actor_stage.h"
 #include "bodies_stage.h"
 
+#include "sc_native_actions.h"
 #include "world/given.h"
 
 #include <godot_cpp/classes/animatable_body2d.hpp>
@@ -19,6 +20,7 @@
 #include <godot_cpp/classes/rendering_server.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
+#include <godot_cpp/classes/sub_viewport.hpp>
 #include <godot_cpp/classes/viewport_texture.hpp>
 
 using namespace stage;
@@ -433,6 +435,15 @@ TEST_F(MachineMovingTest, WhatItMovesIsDrawnSmoothlyAndNothingElse) {
 	EXPECT_EQ(camera->get_process_callback(), Camera2D::CAMERA2D_PROCESS_PHYSICS);
 	EXPECT_EQ(beside->get_physics_interpolation_mode(), Node::PHYSICS_INTERPOLATION_MODE_ON);
 	EXPECT_EQ(decided->get_physics_interpolation_mode(), Node::PHYSICS_INTERPOLATION_MODE_OFF);
+}
+
+/// The second player's half of the screen, in a game that was saved before anybody had moved.
+TEST_F(MachineMovingTest, AViewStaysAsItIsWhenALoadedGameKnowsOfNoSmoothing) {
+	SubViewport *view = add<SubViewport>("View"), *fresh = memnew(SubViewport);
+	SCMachineBase::core_smooth_moved_in_physics(add<CharacterBody2D>("Body"));
+	sc_native_helper("make_differ", Array::make(view, fresh, Dictionary()));
+	EXPECT_EQ(view->get_physics_interpolation_mode(), Node::PHYSICS_INTERPOLATION_MODE_OFF);
+	memdelete(fresh);
 }
 
 /// Such as that of the hero who begins anew, while the one who has died is still there.

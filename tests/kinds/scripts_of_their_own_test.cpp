@@ -4,6 +4,7 @@
 #include "script_stage.hpp"
 
 #include <godot_cpp/classes/control.hpp>
+#include <godot_cpp/classes/option_button.hpp>
 
 using namespace stage;
 
@@ -56,6 +57,25 @@ TEST_F(ScriptsOfTheirOwnTest, KeepNothingOfTheGameThatIsLost) {
 		in_scene("Hero/Heart")->emit_signal("stopped");
 		EXPECT_EQ(in_scene("Lamp")->get("visible"), Variant(false)) << "it hears of him again";
 	}
+}
+
+// The engine tells nobody of a choice that is set.
+TEST_F(ScriptsOfTheirOwnTest, KnowWhatWasChosenInALoadedGame) {
+	Node *top = put("Level");
+	OptionButton *list = memnew(OptionButton);
+	list->set_name("Keys");
+	list->add_item("Arrows");
+	list->add_item("Letters");
+	list->set_script(compiled("extends OptionButton\nvar keys := 0\n"
+							  "func _ready(): item_selected.connect(func(index): keys = index)"));
+	top->add_child(list);
+	enter(top);
+	in_scene("Keys")->call("select", 1);
+	save();
+	act(SAVING, doing(LOAD_THE_SCENE));
+	run(0.1);
+	EXPECT_EQ(in_scene("Keys")->get("selected"), Variant(1));
+	EXPECT_EQ(in_scene("Keys")->get("keys"), Variant(1));
 }
 
 // The menu of a level is shut in the loaded game, and nobody could end its pause. One for all levels is still there.
