@@ -475,6 +475,20 @@ TEST_F(MachineMovingTest, WhatCarriesSomebodyIsDrawnAsSmoothlyAsHe) {
 	EXPECT_TRUE(lift->is_physics_interpolated_and_enabled());
 }
 
+/// Before the module has switched it on in any other test.
+using FreshMachineMovingTest = MachineMovingTest;
+TEST_F(FreshMachineMovingTest, AGameThatDrawsItselfSmoothlyMaySwitchThatOffAndOn) {
+	CharacterBody2D *body = add<CharacterBody2D>("Body");
+	for (const bool smoothly : {true, false, true}) {
+		tree->set_physics_interpolation_enabled(smoothly);
+		SCMachineBase::core_smooth_moved_in_physics(body);
+		for (const Node *each : {(Node *)body, (Node *)add<Node2D>("Other")}) {
+			EXPECT_EQ(each->is_physics_interpolated_and_enabled(), smoothly) << each->get_class().utf8().get_data();
+		}
+	}
+	tree->set_physics_interpolation_enabled(false);
+}
+
 using ShownMachineMovingTest = MachineMovingTest;
 TEST_F(ShownMachineMovingTest, ALevelIsLitAndInPlaceWhenSomebodyStartsToWalk) {
 	for (const double before : {0.0, 0.1}) {

@@ -30,6 +30,7 @@
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/remote_transform2d.hpp>
 #include <godot_cpp/classes/remote_transform3d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -478,15 +479,20 @@ static void smooth_what_goes_along(Node *p_node) {
 	}
 }
 
+/// Whether the game draws all of itself smoothly. It may switch that off and on, such as in its options.
+static bool has_smoothing_of_its_own(const SceneTree *p_tree) {
+	static bool has_it =
+			ProjectSettings::get_singleton()->get_setting_with_override("physics/common/physics_interpolation");
+	has_it |= p_tree->is_physics_interpolation_enabled() && !smoothing_is_ours;
+	return has_it;
+}
+
 void SCMachineBase::core_smooth_moved_in_physics(Node *p_node) {
 	if (!p_node || !p_node->is_inside_tree() || Engine::get_singleton()->is_editor_hint()) {
 		return;
 	}
 	SceneTree *tree = p_node->get_tree();
-	// A game that has its own may switch it off, such as in its options.
-	static bool smoothing_is_the_games = false;
-	smoothing_is_the_games |= tree->is_physics_interpolation_enabled() && !smoothing_is_ours;
-	if (smoothing_is_the_games) {
+	if (has_smoothing_of_its_own(tree)) {
 		return;
 	}
 	if (!tree->is_physics_interpolation_enabled()) {

@@ -13,6 +13,7 @@
 #include <godot_cpp/classes/image.hpp>
 #include <godot_cpp/classes/mesh_instance3d.hpp>
 #include <godot_cpp/classes/placeholder_texture2d.hpp>
+#include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/rendering_server.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/classes/standard_material3d.hpp>
@@ -701,6 +702,20 @@ TEST_F(CameraKindsTest, ACameraMayGoInTheFrameInWhichItIsPutInItsPlace) {
 	idle();
 	memdelete(camera);
 	idle();
+}
+
+/// Before the module has switched anything on in any other test.
+using FreshCameraKindsTest = CameraKindsTest;
+TEST_F(FreshCameraKindsTest, WhoeverHasSwitchedSmoothDrawingOffInTheTitleMaySwitchItOnLater) {
+	ProjectSettings::get_singleton()->set_setting("physics/common/physics_interpolation", true);
+	tree->set_physics_interpolation_enabled(false);
+	Node *hero = solid<CharacterBody2D>("Hero", Vector2(), circle(10));
+	play(Array::make(make("SCMoveCharacterAction", {{"direction", Vector3(1, 0, 0)}, {"falls", false}})), {}, hero);
+	run(0.1);
+	EXPECT_FALSE(tree->is_physics_interpolation_enabled());
+	tree->set_physics_interpolation_enabled(true);
+	EXPECT_TRUE(add<Node2D>("Cloud")->is_physics_interpolated_and_enabled());
+	tree->set_physics_interpolation_enabled(false);
 }
 
 /// Without a screen, there is no picture.
