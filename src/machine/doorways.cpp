@@ -16,6 +16,7 @@
 #include "world/arrivals.h"
 
 #include <algorithm>
+#include <vector>
 
 /// In seconds: the longest creak of a door that takes now longer and now shorter, and that he can step out of meanwhile. Grass is like
 /// that. Any other door may creak for all of his first moments.
@@ -29,11 +30,22 @@ static bool rolls_dice(const SCMachineAction *p_action, const StringName &p_even
 					p_action->events_sent().has(p_event));
 }
 
+/// All but those that are switched off.
+static std::vector<const SCMachineAction *> working_actions(const SCMachineState *p_state) {
+	std::vector<const SCMachineAction *> working;
+	for (const SCMachineAction *action : live_in<SCMachineAction>(p_state->actions)) {
+		if (!action->disabled) {
+			working.push_back(action);
+		}
+	}
+	return working;
+}
+
 static bool is_wait(const SCMachineAction *p_action) { return p_action->is_class("SCWaitAction"); }
 
 /// As a robber does who calls out "Halt!". Whoever flees from him would be held again and again.
 static bool holds_somebody(const SCMachineState *p_state) {
-	for (const SCMachineAction *action : live_in<SCMachineAction>(p_state->actions)) {
+	for (const SCMachineAction *action : working_actions(p_state)) {
 		if (action->is_class("SCEnableMachineAction") || action->is_class("SCPauseGameAction")) {
 			return true;
 		}
@@ -56,7 +68,7 @@ static bool can_be_left(const SCMachineState *p_state) {
 SCLeadsOn how_it_leads_on(const SCMachineState *p_state, const StringName &p_event, bool p_has_waited) {
 	SCLeadsOn how = SCLeadsOn::AT_ONCE;
 	bool waits = false;
-	for (const SCMachineAction *action : live_in<SCMachineAction>(p_state->actions)) {
+	for (const SCMachineAction *action : working_actions(p_state)) {
 		waits |= is_wait(action);
 		const bool is_late = p_has_waited || (waits && action->get_wait_for_previous());
 		if (is_wait(action) && p_event == SC_NAME("FINISHED")) {
@@ -134,10 +146,7 @@ public:
 		known.push_back(p_state);
 		bool waits = false;
 		PackedStringArray ends = {SC_NAME("FINISHED")};
-		for (const SCMachineAction *action : live_in<SCMachineAction>(p_state->actions)) {
-			if (action->disabled) {
-				continue;
-			}
+		for (const SCMachineAction *action : working_actions(p_state.ptr())) {
 			if (is_there(action)) {
 				return true;
 			}

@@ -1184,7 +1184,7 @@ TEST_F(ChangingScenesTest, WhoComesBackFromAFightInTheGrassMeetsTheNext) {
 				   next_floor = {{"scene_path", CAVE}, {"arrive_at", "Entry"}},
 				   nowhere = {{"scene_path", VILLAGE}, {"disabled", true}};
 	const Ref<Resource> halt = make("SCEnableMachineAction", {{"machine_path", NodePath("../../Hero")}, {"what", 3}}),
-						pause = make("SCPauseGameAction");
+						pause = make("SCPauseGameAction"), no_pause = make("SCPauseGameAction", {{"disabled", true}});
 	int number = 0;
 	for (const Case &each : std::vector<Case>{
 				 {"grass, after a fight", true, true, {}, 3, 0, village, true},
@@ -1197,6 +1197,7 @@ TEST_F(ChangingScenesTest, WhoComesBackFromAFightInTheGrassMeetsTheNext) {
 				 {"a gate whose guard stops him", false, true, halt, 1, 1, village, false},
 				 {"a robber who stops him again", true, true, halt, 3, 4, village, false},
 				 {"a robber whose talk pauses the game", true, true, pause, 3, 4, village, false},
+				 {"a robber whose talk doesn't pause it any more", true, true, no_pause, 3, 4, village, true},
 				 {"a robber whom nobody escapes", true, false, {}, 3, 0, village, false},
 		 }) {
 		const std::string path = "res://bank" + std::to_string(number++) + ".tscn";
