@@ -110,7 +110,8 @@ static bool has_floor_between(auto *one, const Box &own, auto *other, const Box 
 	at_his_feet.y = std::clamp(at_his_feet.y, high.position.y, high.get_end().y);
 	const auto ray =
 			D::RayQuery::create(low.get_center(), at_his_feet, one->get_collision_mask(), itself(one) + itself(other));
-	return !space_around(one)->intersect_ray(ray).is_empty();
+	typename D::Space *space = space_around(one);
+	return space && !space->intersect_ray(ray).is_empty();
 }
 
 /// Whoever stops further off than a blade reaches shoots. Who is wide has to stop further off.

@@ -47,7 +47,8 @@ bool find_ground(Body *body, const V &from, double depth, float &r_height) {
 	const V up = body->get_up_direction();
 	const auto ray = D::RayQuery::create(from, from - up * (float)depth, body->get_collision_mask(), itself(body));
 	ray->set_hit_from_inside(true);
-	const Dictionary hit = space_around(body)->intersect_ray(ray);
+	typename D::Space *space = space_around(body);
+	const Dictionary hit = space ? space->intersect_ray(ray) : Dictionary();
 	if (hit.is_empty() || !is_floor_for(body, (V)hit[SC_NAME("normal")])) {
 		return false;
 	}
