@@ -25,8 +25,8 @@ void SCSetCollisionAction::_bind_methods() {
 			.shown_if([](const K &k) { return k.change >= ADD_COLLISION_LAYER; });
 	setting<&K::for_seconds>(seconds(),
 			"Change it back after this many seconds, as a player drops through a platform and then stands on platforms "
-			"again. Zero leaves it changed. What is changed again meanwhile still changes back when the first time is "
-			"over. With an Enable above this, the time starts again.");
+			"again. Zero leaves it changed. Doing the same once more meanwhile doesn't make it last longer: for that, "
+			"change it back first, in an action above this one.");
 	const StringName &self = get_class_static();
 	ClassDB::bind_static_method(self, D_METHOD("shapes_of", "node"), &shapes_of);
 	ClassDB::bind_static_method(self, D_METHOD("bodies_of", "node"), &bodies_of);
