@@ -23,21 +23,25 @@
 
 namespace {
 
-struct LastPut {
+struct LastTime {
 	uint64_t frame = 0;
-	bool moves = false;
+	bool goes_on = false;
 };
 
-/// Whether somebody is put a bit further again and again. Several times before the same physics step count as once.
-bool moves_by_being_put(uint64_t p_id) {
+/// Whether this happens again and again. Several times before the same physics step count as once.
+bool goes_on(LastTime &r_last) {
 	constexpr uint64_t SOON = 6;
-	static auto &last_puts = *new SCByObject<LastPut>();
 	const uint64_t now = Engine::get_singleton()->get_physics_frames();
-	LastPut &last = last_puts.of(p_id);
-	if (last.frame != now) {
-		last = {now, last.frame > 0 && now - last.frame <= SOON};
+	if (r_last.frame != now) {
+		r_last = {now, r_last.frame > 0 && now - r_last.frame <= SOON};
 	}
-	return last.moves;
+	return r_last.goes_on;
+}
+
+/// Whether somebody is put a bit further again and again.
+bool moves_by_being_put(uint64_t p_id) {
+	static auto &last_puts = *new SCByObject<LastTime>();
+	return goes_on(last_puts.of(p_id));
 }
 
 /// Whether his middle lies in another one. They would push each other on for ever.
@@ -103,6 +107,13 @@ void tell_physics_where(Node *p_node) {
 void let_all_arrive() {
 	if (!on_their_way.empty() && !is_physics_telling()) {
 		let_arrive();
+	}
+}
+
+void show_at_once(Node *p_node) {
+	static auto &last_shown = *new SCByObject<LastTime>();
+	if (p_node->is_physics_interpolated_and_enabled() && !goes_on(last_shown.of(p_node->get_instance_id()))) {
+		p_node->reset_physics_interpolation();
 	}
 }
 

@@ -10,9 +10,11 @@
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/container.hpp>
 #include <godot_cpp/classes/control.hpp>
+#include <godot_cpp/classes/curve3d.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/packed_scene.hpp>
+#include <godot_cpp/classes/path3d.hpp>
 #include <godot_cpp/classes/polygon2d.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 
@@ -359,6 +361,67 @@ TEST_F(GoalsTest, TwoWhoChangePlacesGetThere) {
 			solid<CharacterBody2D>("Two", Vector2(), flat));
 	expect_swapped(Vector3(-5, 0, 0), Vector3(5, 0, 0), solid<CharacterBody3D>("Three", Vector3(), deep),
 			solid<CharacterBody3D>("Four", Vector3(), deep));
+}
+
+/// Or it would be seen to fly across the level, and to sweep over it with all that is on it.
+TEST_F(GoalsTest, WhatIsPutOrTurnedAtOnceIsntDrawnOnTheWay) {
+	tree->set_physics_interpolation_enabled(true);
+	Ref<Curve3D> track;
+	track.instantiate();
+	for (const float x : {50, 60}) {
+		track->add_point(Vector3(x, 0, 0));
+	}
+	Path3D *path = add<Path3D>("Track");
+	path->set_curve(track);
+	const struct {
+		const char *kind;
+		Settings settings;
+	} cases[] = {
+			{"SCMoveToAction", {{"to", Vector3(50, 0, 0)}, {"duration", 0}}},
+			{"SCRotateToAction", {{"turn", 90}, {"duration", 0}}},
+			{"SCScaleToAction", {{"to", 3}, {"duration", 0}}},
+			{"SCSetPropertyAction", {{"property", "position"}, {"value", Vector3(50, 0, 0)}}},
+			{"SCSetPropertyAction", {{"property", "rotation"}, {"value", Vector3(0, 1, 0)}}},
+			{"SCTweenPropertyAction", {{"property", "position:x"}, {"to", 50.0}, {"duration", 0}}},
+			{"SCFollowPathAction", {{"path_path", path->get_path()}, {"speed", 0}}},
+	};
+	for (const auto &[kind, settings] : cases) {
+		Node3D *crane = add<Node3D>("Crane"), *hook = add<Node3D>("Hook", crane);
+		crane->set_physics_interpolation_mode(Node::PHYSICS_INTERPOLATION_MODE_ON);
+		hook->set_position(Vector3(20, 0, 0));
+		run(0.1);
+		const Vector3 before = hook->get_global_position();
+		go(crane, kind, settings);
+		const Vector3 there = hook->get_global_position();
+		EXPECT_GT(there.distance_to(before), 10) << kind;
+		for (int frame = 0; frame < 8; frame++) {
+			engine::iterate(1.0 / 240);
+			EXPECT_LT(hook->get_global_transform_interpolated().origin.distance_to(there), 0.01f) << kind << frame;
+		}
+		memdelete(crane);
+	}
+	tree->set_physics_interpolation_enabled(false);
+}
+
+TEST_F(GoalsTest, WhatIsTurnedBitByBitIsDrawnOnTheWay) {
+	tree->set_physics_interpolation_enabled(true);
+	Node3D *crane = add<Node3D>("Crane"), *hook = add<Node3D>("Hook", crane);
+	crane->set_physics_interpolation_mode(Node::PHYSICS_INTERPOLATION_MODE_ON);
+	hook->set_position(Vector3(20, 0, 0));
+	play_states(Array::make(state("Turns",
+						Array::make(make("SCRotateToAction", {{"turn", 2}, {"relative", true}, {"duration", 0}})),
+						Array::make(transition("on", "Turns")))),
+			{}, crane);
+	int on_the_way = 0;
+	for (int frame = 0; frame < 80; frame++) {
+		if (frame % 4 == 0) {
+			machine->call("send_event", "on");
+		}
+		engine::iterate(1.0 / 240);
+		on_the_way += hook->get_global_transform_interpolated().origin.distance_to(hook->get_global_position()) > 0.01f;
+	}
+	EXPECT_GT(on_the_way, 40);
+	tree->set_physics_interpolation_enabled(false);
 }
 
 TEST_F(GoalsTest, BodiesMoveInThePhysicsFrames) {

@@ -80,6 +80,22 @@ TEST_F(PathsAndPlacesTest, SaysWhatItDoes) {
 	});
 }
 
+TEST_F(PathsAndPlacesTest, ATrainIsDrawnSmoothlyWhereItsRoundBeginsAnew) {
+	tree->set_physics_interpolation_enabled(true);
+	Node3D *train = add<Node3D>("Train");
+	train->set_physics_interpolation_mode(Node::PHYSICS_INTERPOLATION_MODE_ON);
+	follow(train, draw("Track", {Vector3(), Vector3(2, 0, 0), Vector3(2, 0, 2), Vector3()}, nullptr),
+			{{"speed", 6.0}, {"going", Follow::LOOP}, {"turn_to_face", false}});
+	run(0.1);
+	for (int frame = 0; frame < 480; frame++) {
+		const Vector3 before = train->get_global_transform_interpolated().origin;
+		engine::iterate(1.0 / 240);
+		EXPECT_GT(train->get_global_transform_interpolated().origin.distance_to(before), 0.001f) << frame;
+	}
+	EXPECT_GE(heard().size(), 1u);
+	tree->set_physics_interpolation_enabled(false);
+}
+
 // The path lies beside the node, or below it, as in a scene of its own: then it would be pushed along.
 TEST_F(PathsAndPlacesTest, ANodeGoesOnceRoundOrBackAndForthAtAnyFrameRate) {
 	for (const int rate : {20, 60, 240}) {

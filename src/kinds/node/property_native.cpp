@@ -100,8 +100,9 @@ struct SetProperty final : SCRepeatingAction {
 		}
 		if (is_place) {
 			arrive_at_once(node);
-		} else if (property.is_pose && (int64_t)SC_SETTING(action, run_mode) == 0) {
-			node->reset_physics_interpolation();
+		} else if (property.is_pose && !is_known) {
+			// Whatever is set again and again is seen to move.
+			show_at_once(node);
 		}
 		if (!is_known) {
 			confirm(machine, action, index, node, path, value, wanted, memory);
@@ -225,10 +226,12 @@ struct TweenProperty final : SCNativeAction {
 		if (duration <= 0) {
 			const uint64_t id = node->get_instance_id();
 			without_kicks(node, [&] { node->set_indexed(path, goal); });
-			if (property.is_pose && ObjectDB::get_instance(id)) {
-				node->reset_physics_interpolation();
+			if (ObjectDB::get_instance(id)) {
+				note_way_to_go(machine->slot(index), node, goal, goal);
+				if (property.is_pose) {
+					show_at_once(node);
+				}
 			}
-			note_way_to_go(machine->slot(index), node, goal, goal);
 			machine->finish(index);
 			return;
 		}

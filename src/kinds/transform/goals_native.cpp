@@ -8,7 +8,6 @@
 #include "world/angles.h"
 #include "world/facing.h"
 #include "world/parent_space.h"
-#include "world/put_at_once.h"
 #include "world/velocity.h"
 
 #include <godot_cpp/classes/node3d.hpp>
@@ -90,14 +89,10 @@ struct MoveTo final : SCGradualAction {
 		}
 		// Or a hero who was set back would slide on by what has hit him before.
 		node->remove_meta(SC_NAME("tallowmere_push"));
-		const bool jumps = duration_of(action) == 0;
-		const uint64_t id = node->get_instance_id();
 		set_out(machine, action, index, node,
 				{.from = from, .goal = goal, .smooth = SC_SETTING(action, smooth), .bodies_in_physics = true});
-		if (jumps && ObjectDB::get_instance(id)) {
-			arrive_at_once(node);
-		}
 	}
+	void arrive(Node *node) const override { arrive_at_once(node); }
 
 	void put(Node *node, const Variant &place, const Dictionary &memory) const override {
 		// Or its weight would add up all the while, and it would slam down in the end.

@@ -54,7 +54,7 @@ void SCGradualAction::set_out(
 		const uint64_t id = node->get_instance_id();
 		put_share(node, 1, memory);
 		if (ObjectDB::get_instance(id)) {
-			node->reset_physics_interpolation();
+			arrive(node);
 		}
 		machine->finish(index);
 		return;

@@ -4,12 +4,14 @@
 // carries that into the world. 2D and 3D paths are the same but for their types, so the work is written once for both.
 #include "common/kept_memory.h"
 #include "common/own_memory.h"
+#include "common/thresholds.h"
 #include "kinds/action_shapes.h"
 #include "kinds/steering.h"
 #include "kinds/transform/kicks.h"
 #include "kinds/transform/paths.h"
 #include "kinds/transform/places.h"
 #include "world/parent_space.h"
+#include "world/put_at_once.h"
 
 #include <godot_cpp/classes/curve2d.hpp>
 #include <godot_cpp/classes/curve3d.hpp>
@@ -106,6 +108,9 @@ struct Journey {
 	}
 };
 
+bool is_longer_than_a_step(const Vector2 &way) { return way.length() > LONGER_THAN_A_STEP * PIXELS_PER_METRE; }
+bool is_longer_than_a_step(const Vector3 &way) { return way.length() > LONGER_THAN_A_STEP; }
+
 /// What is too short to tell a direction, squared.
 constexpr float NO_STEP = 0.000001f;
 
@@ -186,16 +191,18 @@ private:
 			journey.lies_at = around.affine_inverse() * path->get_global_transform();
 		}
 		const Space path_space = is_carried ? around * (Space)journey.lies_at : path->get_global_transform();
+		using Place = decltype(node->get_position());
+		const bool may_jump = is_new || journey.has_jumped;
+		const Place came_from = may_jump ? node->get_global_position() : Place();
 		node->set_global_position(path_space.xform(curve->sample_baked((float)journey.along, true)));
 
-		using Place = decltype(node->get_position());
 		const Place stands_at = node->get_position();
 		const Place turned_at = journey.turned_at.get_type() == Variant::NIL ? stands_at : (Place)journey.turned_at;
-		if (is_new || journey.has_jumped) {
-			node->reset_physics_interpolation();
+		// A round may end where it begins, and a path where the last one has led.
+		if (may_jump && is_longer_than_a_step(node->get_global_position() - came_from)) {
+			show_at_once(node);
 		}
-		const bool has_jumped = is_new || journey.has_jumped || !turns;
-		if (has_jumped || face(node, around.xform(stands_at) - around.xform(turned_at))) {
+		if (may_jump || !turns || face(node, around.xform(stands_at) - around.xform(turned_at))) {
 			journey.turned_at = stands_at;
 		}
 		if (is_carried) {
