@@ -2,12 +2,15 @@
 #include "world/mouse_place.h"
 
 #include "common/addon_script.h"
+#include "common/helper_of.h"
 #include "common/names.h"
 #include "common/nodes.h"
+#include "sc_native_actions.h"
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/canvas_layer.hpp>
 #include <godot_cpp/classes/node2d.hpp>
+#include <godot_cpp/classes/sub_viewport_container.hpp>
 
 #include <utility>
 
@@ -34,6 +37,11 @@ Variant mouse_on_ground(Camera3D *p_camera, double p_height) {
 Variant aimed_at_with_mouse(Node3D *p_aiming, bool p_tips) {
 	return mouse_script.call(SC_NAME("aimed_at"), p_aiming, p_tips);
 }
+
+bool is_beside_view(const Viewport *p_view, const Vector2 &p_spot) {
+	return Object::cast_to<SubViewportContainer>(p_view->get_parent()) && !p_view->get_visible_rect().has_point(p_spot);
+}
+SC_NATIVES(mouse_place) { register_native_helper("is_beside_view", &helper_of<&is_beside_view>); }
 
 bool is_in_2d_game(Node *p_node) { return mouse_script.call(SC_NAME("is_2d_game"), p_node); }
 

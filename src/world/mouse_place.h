@@ -24,6 +24,8 @@ Variant mouse_on_ground(Camera3D *p_camera, double p_height);
 /// A Vector3: what somebody turns to, be it level ground, the sky or, for who tips up and down as well, whatever lies there.
 /// Nil without a camera.
 Variant aimed_at_with_mouse(Node3D *p_aiming, bool p_tips);
+/// Whether a place, in the view's pixels, is beside it: in the other player's half of the screen, or on a panel.
+bool is_beside_view(const Viewport *p_view, const Vector2 &p_spot);
 /// Whether the game around a node is a 2D one.
 bool is_in_2d_game(Node *p_node);
 

@@ -2,6 +2,7 @@
 #include "bodies_stage.h"
 #include "kind_stage.h"
 #include "pressing.h"
+#include "world/mouse_place.h"
 #include "world/passing.h"
 
 #include <godot_cpp/classes/area2d.hpp>
@@ -21,6 +22,8 @@
 #include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
 #include <godot_cpp/classes/static_body3d.hpp>
+#include <godot_cpp/classes/sub_viewport.hpp>
+#include <godot_cpp/classes/sub_viewport_container.hpp>
 #include <godot_cpp/classes/texture_rect.hpp>
 #include <godot_cpp/classes/touch_screen_button.hpp>
 
@@ -213,6 +216,27 @@ TEST_F(MouseKindsTest, WhatLiesUnderIt) {
 		EXPECT_EQ(value("picked"), found) << distance;
 	}
 	EXPECT_LT(Vector3(value("point")).distance_to(Vector3(0, 1, 0)), 0.01f);
+}
+
+/// On a split screen, and beside a small view with a panel around it.
+TEST_F(MouseKindsTest, WhatAViewDoesntShowIsntClickedBesideIt) {
+	SubViewportContainer *half = add<SubViewportContainer>("Half");
+	half->set_stretch(true);
+	half->set_size(Vector2(400, 600));
+	SubViewport *view = add<SubViewport>("View", half);
+	Area2D *seen = solid<Area2D>("Seen", Vector2(300, 300), rectangle(40, 40));
+	Area2D *beyond = solid<Area2D>("Beyond", Vector2(600, 300), rectangle(40, 40));
+	for (Node *each : {seen, beyond}) {
+		each->reparent(view);
+	}
+	play(Array::make(make(PICK, {{"run_mode", EVERY_FRAME}})), {}, seen);
+	for (Area2D *each : {seen, beyond}) {
+		point(each->get_position());
+		run(0.1);
+		EXPECT_EQ(value("picked"), each == seen ? Variant(seen) : Variant());
+		EXPECT_EQ(is_mouse_over(each), each == seen);
+		EXPECT_EQ(is_node_at(each, each->get_position()), each == seen);
+	}
 }
 
 TEST_F(MouseKindsTest, AThingThatIsComeToTicksOnce) {
@@ -857,6 +881,36 @@ TEST_F(ClickToMoveTest, NobodyTremblesBeforeAShutDoor) {
 	}
 }
 
+TEST_F(ClickToMoveTest, WhoIsSentToWhereSomebodyStandsStopsBesideHim) {
+	const Vector2 friends_place(300, 200);
+	solid<CharacterBody2D>("Friend", friends_place, circle(10));
+	for (const bool has_mesh : {false, true}) {
+		if (has_mesh) {
+			add_room()->bake_navigation_polygon(false);
+		}
+		// To the last one he gets from the other side.
+		for (const float aside : {0, 3, 9}) {
+			CharacterBody2D *walker = solid<CharacterBody2D>("Walker", Vector2(100, 130), circle(10));
+			// Seen from above, even if somebody has just fallen in another test.
+			walker->set_motion_mode(CharacterBody2D::MOTION_MODE_FLOATING);
+			walker->set_wall_min_slide_angle(0);
+			play(Array::make(make(CLICK, {{"stop_within", 9.6}, {"arrived_event", "arrived"}}),
+						 make("SCMoveCharacterAction",
+								 {{"direction_variable", "way"}, {"speed", 200}, {"falls", false}})),
+					{{"way", Vector2()}}, walker);
+			const Vector2 goal = friends_place + Vector2(aside, aside);
+			point(goal);
+			press();
+			run(3);
+			EXPECT_EQ(value("way"), Variant(Vector2())) << has_mesh << aside;
+			EXPECT_EQ(heard(), Words{"arrived"}) << has_mesh << aside << ": the button is still held";
+			EXPECT_LT(walker->get_position().distance_to(goal), aside == 9 ? 9.7f : 25.0f) << has_mesh << aside;
+			press(false);
+			memdelete(walker);
+		}
+	}
+}
+
 TEST_F(ClickToMoveTest, AHeroWalksUpToThings) {
 	play_hero({{"uses", 8}});
 	StaticBody2D *enemy = solid<StaticBody2D>("Enemy", Vector2(200, 0), circle(20));
@@ -1094,6 +1148,12 @@ TEST_F(ClickToMove3DTest, WhoHasArrivedWalksAStepFurther) {
 		}
 		EXPECT_NEAR(knight->get_position().x, x, 0.35f);
 	}
+}
+
+TEST_F(ClickToMove3DTest, TheStoneOnWhichAKnightStandsIsntInHisWay) {
+	solid<StaticBody3D>("Stone", Vector3(0, -0.5f, 0), box(Vector3(2, 1, 2)));
+	camera_above(30);
+	EXPECT_NEAR(walk_to(Vector3(0.8f, 0, 0), 2, 0.1).x, 0.8, 0.15);
 }
 
 TEST_F(ClickToMove3DTest, AKnightWalksUpToAClosedRoom) {

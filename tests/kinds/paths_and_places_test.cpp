@@ -88,9 +88,9 @@ TEST_F(PathsAndPlacesTest, ATrainIsDrawnSmoothlyWhereItsRoundBeginsAnew) {
 			{{"speed", 6.0}, {"going", Follow::LOOP}, {"turn_to_face", false}});
 	run(0.1);
 	for (int frame = 0; frame < 480; frame++) {
-		const Vector3 before = train->get_global_transform_interpolated().origin;
 		engine::iterate(1.0 / 240);
-		EXPECT_GT(train->get_global_transform_interpolated().origin.distance_to(before), 0.001f) << frame;
+		const Vector3 drawn = train->get_global_transform_interpolated().origin;
+		EXPECT_GT(drawn.distance_to(train->get_global_position()), 0.001f) << frame << ": it is still on its way there";
 	}
 	EXPECT_GE(heard().size(), 1u);
 	tree->set_physics_interpolation_enabled(false);

@@ -325,8 +325,7 @@ static func is_over(node: Node, place: Variant = null) -> bool:
 	if not node or not node.is_inside_tree():
 		return false
 	var spot := _spot(node.get_viewport(), place)
-	# Beside the view of a game in a SubViewport, there may be a panel, or the other player's half.
-	if node.get_viewport() is SubViewport and not node.get_viewport().get_visible_rect().has_point(spot):
+	if SCMachineBase.native_helper(&"is_beside_view", [node.get_viewport(), spot]):
 		return false
 	return _is_over_3d(node, spot) if node is Node3D else _is_over_2d(node, spot)
 
@@ -381,7 +380,11 @@ static func _hits_2d(node: CanvasItem, spot: Vector2, mask: int) -> Array[Dictio
 	var layer := node.get_canvas_layer_node()
 	if layer:
 		query.canvas_instance_id = layer.get_instance_id()
-	return node.get_world_2d().direct_space_state.intersect_point(query)
+	# Null while the physics runs on a thread of its own, here and below.
+	var space := node.get_world_2d().direct_space_state
+	if not space:
+		return []
+	return space.intersect_point(query)
 
 
 static func _hit(
@@ -392,7 +395,8 @@ static func _hit(
 	var to := from + camera.project_ray_normal(spot) * camera.far
 	var query := PhysicsRayQueryParameters3D.create(from, to, mask, passed)
 	query.collide_with_areas = with_areas
-	return camera.get_world_3d().direct_space_state.intersect_ray(query)
+	var space := camera.get_world_3d().direct_space_state
+	return space.intersect_ray(query) if space else {}
 
 
 # ---- What is drawn ----

@@ -34,7 +34,6 @@
 #include <godot_cpp/classes/navigation_server3d.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
-#include <godot_cpp/classes/sub_viewport_container.hpp>
 #include <godot_cpp/classes/time.hpp>
 
 #include <algorithm>
@@ -62,6 +61,9 @@ const StringName &path_goal() { return SC_NAME("path_goal"); }
 const StringName &path_at() { return SC_NAME("path_at"); }
 /// The number of the corner to which it walks; none where no way is known.
 const StringName &next() { return SC_NAME("next"); }
+/// Of a goal on which somebody stands: how near he came to it, and for how many steps he has leant on that one since.
+const StringName &came_within() { return SC_NAME("came_within"); }
+const StringName &in_vain() { return SC_NAME("in_vain"); }
 
 // ---- Distances and ways ----
 
@@ -251,20 +253,16 @@ void take_click(SCMachineBase *machine, Object *action, Dictionary memory) {
 		return;
 	}
 	memory.erase(target());
+	memory.erase(in_vain());
 	memory[leads()] = true;
 	if (const Variant ground = ground_under_mouse(machine, body); ground.get_type() != Variant::NIL) {
 		memory[goal()] = ground;
 	}
 }
 
-/// On a split screen, the other player's half is beside the view.
-bool is_beside_view(const Viewport *view) {
-	return Object::cast_to<SubViewportContainer>(view->get_parent()) &&
-			!view->get_visible_rect().has_point(view->get_mouse_position());
-}
-
 bool is_for_others(SCMachineBase *machine, Object *action) {
-	return is_pinched_now() || is_beside_view(machine->get_viewport()) ||
+	const Viewport *view = machine->get_viewport();
+	return is_pinched_now() || is_beside_view(view, view->get_mouse_position()) ||
 			action->call(SC_NAME("_over_the_screen"), machine);
 }
 
@@ -406,21 +404,42 @@ bool is_out_of_reach_for_all(Node *body, Node *thing, const V &to, double reach)
 	return distance(nearest, to) > reach && !is_at_edge(nearest, thing, reach);
 }
 
-/// Whether he leans on somebody or something that stands right on the goal.
+/// Whether he leans on somebody or something that stands right there, and is no wall: the way leads round those.
 template <typename V>
-bool is_covered(Node *body, const V &to) {
+bool leans_on_what_is_at(Node *body, const V &place) {
 	using Character = std::conditional_t<std::is_same_v<V, Vector2>, CharacterBody2D, CharacterBody3D>;
+	constexpr float AS_LARGE_AS_A_WALL = 4;
 	Character *character = Object::cast_to<Character>(body);
 	for (int i = 0; character && i < character->get_slide_collision_count(); i++) {
 		Node *other = Object::cast_to<Node>(character->get_slide_collision(i)->get_collider());
-		const auto box = other ? box_around<V>(other) : std::nullopt;
-		const auto own = box_around<V>(character);
-		// Not a wall, and nothing as large as one.
-		if (box && own && box->size.length() <= 4 * own->size.length() && distance_to_box(to, *box) <= 0) {
+		const auto own = box_around<V>(body), box = box_around<V>(other);
+		if (own && box && box->size.length() < AS_LARGE_AS_A_WALL * own->size.length() &&
+				distance_to_box(place, *box) <= 0 && leans_on(body, other)) {
 			return true;
 		}
 	}
 	return false;
+}
+
+/// Whether somebody or something stands on the goal, and he comes no nearer to it. Until then he may be on his way round
+/// to the other side, or push it on.
+template <typename V>
+bool finds_it_taken(Node *body, Dictionary memory, const V &to, double tolerance) {
+	constexpr int64_t STEPS_IN_VAIN = 20;
+	const bool leans = leans_on_what_is_at(body, to);
+	if (!leans && !memory.has(in_vain())) {
+		return false;
+	}
+	const double left = distance(V(node_position(body)), to);
+	const bool is_new = !memory.has(in_vain()) || distance(V(memory[path_goal()]), to) > tolerance;
+	const double nearest = is_new ? INFINITY : (double)memory[came_within()];
+	if (left < nearest - NEAR_END<V> / 20) {
+		memory[came_within()] = left;
+		memory[in_vain()] = 0;
+	} else if (leans) {
+		memory[in_vain()] = (int64_t)memory[in_vain()] + 1;
+	}
+	return (int64_t)memory[in_vain()] >= STEPS_IN_VAIN && left <= nearest + NEAR_END<V>;
 }
 
 /// clicked: whether the goal was chosen just now.
@@ -457,8 +476,8 @@ void step(SCMachineBase *machine, Object *action, int index, Body *body, bool cl
 	const double stop_within = SC_SETTING(action, stop_within);
 	const double near_enough = thing ? (double)SC_SETTING(action, reach) : stop_within;
 	const V here = body->get_global_position();
-	bool is_there =
-			distance(here, to) <= near_enough || is_stopped_by<V>(body, thing) || (!thing && is_covered(body, to));
+	bool is_there = distance(here, to) <= near_enough || is_stopped_by<V>(body, thing) ||
+			(!thing && finds_it_taken(body, memory, to, stop_within));
 	if (const std::optional<V> ahead = is_there ? std::nullopt : next_corner(body, memory, thing, to, stop_within)) {
 		walk(machine, store_in, memory, direction_of(along_ground(*ahead - here)));
 		return;

@@ -12,7 +12,6 @@
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/display_server.hpp>
 #include <godot_cpp/classes/node3d.hpp>
-#include <godot_cpp/classes/sub_viewport.hpp>
 #include <godot_cpp/classes/physics_point_query_parameters2d.hpp>
 #include <godot_cpp/classes/physics_ray_query_parameters3d.hpp>
 #include <godot_cpp/classes/world2d.hpp>
@@ -100,9 +99,8 @@ struct MousePick final : SCReadingAction {
 			forget_from_before(machine->slot(index));
 			return;
 		}
-		if (Object::cast_to<SubViewport>(view) && !view->get_visible_rect().has_point(view->get_mouse_position())) {
-			forget_from_before(machine->slot(index));
-			store_no_node(machine, SC_SETTING(action, store_node_in));
+		if (is_beside_view(view, view->get_mouse_position())) {
+			tell(machine, action, index, Found());
 			return;
 		}
 		Camera3D *camera = picked_camera(machine, action, index);
