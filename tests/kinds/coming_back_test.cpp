@@ -1917,6 +1917,8 @@ TEST_F(SpawnedByScriptsTest, WhoWasConnectedToThemHearsThemAgain) {
 /// Players may have changed it.
 TEST_F(SpawnedByScriptsTest, ASavedGameCallsNothingOfTheEngine) {
 	save();
+	// Whatever its script does in this frame is saved, too.
+	idle();
 	const String whole = saved(file_path);
 	ASSERT_TRUE(whole.contains("\"sn:hear\""));
 	for (const char *method : {"queue_free", "free", "set_script", "hide"}) {

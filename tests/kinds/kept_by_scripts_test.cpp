@@ -78,6 +78,18 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 					"func is_well():\n\tif levels.tower != $Tower or has_node('Guard'): return false\n"
 					"\tgo_to('guard')\n\tvar is_there = has_node('Guard') and not has_node('Tower')\n"
 					"\tgo_to('tower')\n\treturn is_there\n"},
+			{"whom a func without a name hears",
+					"var heard := 0\n"
+					"func _ready():\n\tfor i in 3:\n\t\tvar tower = load('res://tower.tscn').instantiate()\n"
+					"\t\tadd_child(tower)\n\t\ttower.renamed.connect(func(): heard += 1)\n"
+					"func is_well():\n"
+					"\tvar towers = get_children().filter(func(each): return each.scene_file_path.contains('tower'))\n"
+					"\theard = 0\n\tfor tower in towers: tower.renamed.emit()\n"
+					"\treturn heard == 3 and towers.size() == 3\n"},
+			{"whom an enemy is told to chase",
+					"func play():\n\tvar hunter = load('res://hunter.tscn').instantiate()\n"
+					"\tadd_child(hunter)\n\thunter.chased = $Hero\n"
+					"func is_well(): return not has_node('Hunter') or $Hunter.chased == $Hero\n"},
 			{"the rest of a wave",
 					"var wave: Array[Node] = []\n"
 					"func play():\n\tfor i in 3:\n\t\twave.append(load('res://tower.tscn').instantiate())\n"
@@ -100,6 +112,9 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 	guard->set_script(compiled("extends Node\n@onready var sword = $Sword\nfunc _ready(): remove_child(sword)\n"));
 	file("res://guard.tscn", guard);
 	file("res://tower.tscn", put_plain("Tower"));
+	Node *hunter = put_plain("Hunter");
+	hunter->set_script(compiled("extends Node\nvar chased: Node\n"));
+	file("res://hunter.tscn", hunter);
 	const Ref<PackedScene> coin = file("res://coin.tscn", put_plain("Coin"));
 	for (const auto &each : cases) {
 		Node *top = put("Level");

@@ -78,6 +78,41 @@ TEST_F(ScriptsOfTheirOwnTest, KnowWhatWasChosenInALoadedGame) {
 	EXPECT_EQ(in_scene("Keys")->get("keys"), Variant(1));
 }
 
+// As that of the engine's manual does, which frees it for the next one.
+TEST_F(ScriptsOfTheirOwnTest, KeepTheRunningSceneInAnAutoload) {
+	Node *changer = memnew(Node);
+	changer->set_name("Changer");
+	changer->set_script(compiled("extends Node\nvar current_scene"));
+	tree->get_root()->add_child(changer);
+	enter(level_with("extends Node2D"));
+	changer->set("current_scene", scene());
+	save();
+	act(SAVING, doing(LOAD_THE_SCENE));
+	run(0.1);
+	EXPECT_EQ(changer->get("current_scene"), Variant(scene()));
+	change(TITLE);
+	EXPECT_EQ(changer->get("current_scene"), Variant(scene()));
+	memdelete(changer);
+}
+
+TEST_F(ScriptsOfTheirOwnTest, ConnectARoomOnlyAfterItHasSavedTheGame) {
+	Node *room = put("Room", nullptr, Vector2(), design(Array::make(state("Saving", Array::make(saves())))));
+	room->set_script(compiled("extends Node2D\nsignal left"));
+	file("res://room.tscn", room);
+	Node *top = put("Level");
+	top->set_script(compiled("extends Node2D\nvar has_left := false\nfunc leave(): has_left = true\n"
+							 "func go_on():\n\tvar room = load('res://room.tscn').instantiate()\n"
+							 "\tadd_child(room)\n\troom.left.connect(leave)"));
+	enter(top);
+	scene()->call("go_on");
+	run(0.1);
+	load_the_next_day(LEVEL);
+	run(0.1);
+	ASSERT_TRUE(in_scene("Room"));
+	in_scene("Room")->emit_signal("left");
+	EXPECT_EQ(scene()->get("has_left"), Variant(true));
+}
+
 // The menu of a level is shut in the loaded game, and nobody could end its pause. One for all levels is still there.
 TEST_F(ScriptsOfTheirOwnTest, PauseALoadedGameOnlyWhereTheirMenuIsStillThere) {
 	for (const bool is_for_all_levels : {false, true}) {

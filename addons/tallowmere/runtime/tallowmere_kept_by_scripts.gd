@@ -3,8 +3,9 @@
 # Some have taken theirs out of the tree, such as a battle that is still to come, the map while it is fought, or the other
 # rooms of a house: they will put them back.
 #
-# Some have made theirs, such as the level that goes as the next one comes, or the enemies of a wave. As a scene comes back,
-# its scripts begin anew and know nothing of them. The scene's own nodes they find again by themselves.
+# Some have made theirs, such as the level that goes as the next one comes, or the enemies of a wave, and have told those whom
+# to chase. As a scene comes back, its scripts begin anew and know nothing of all that. But what came together with them they
+# find again by themselves.
 extends RefCounted
 
 const ProjectFiles := preload("tallowmere_project_files.gd")
@@ -66,17 +67,27 @@ static func _may_hold_nodes(script: Script) -> Array:
 	return names
 
 
+# An autoload that changes scenes as the engine's manual shows it keeps the running one, and frees that for the next.
+static func hand_on(scene: Node, next: Node) -> void:
+	for autoload in scene.get_tree().root.get_children():
+		for variable in _may_hold_nodes(autoload.get_script()):
+			if is_same(autoload.get(variable), scene):
+				autoload.set(variable, next)
+
+
 # ---- What was made ----
 
 # Variable -> the path of the node in it, or a table of such paths by their places in a list. `path_of`: the nodes in the
 # scene, with their paths.
-static func made_in(holder: Node, scene: Node, path_of: Dictionary) -> Dictionary:
+static func made_apart_in(holder: Node, scene: Node, path_of: Dictionary) -> Dictionary:
 	var notes := {}
 	for variable in _may_hold_nodes(holder.get_script()):
 		var held = holder.get(variable)
 		var places := _places_in(held)
-		if (not places.values().all(_is_node_or_nothing) or not places.values().any(func(node):
-				return path_of.has(node) and SceneNodes.is_made_apart(node, holder, scene))):
+		# What goes by objects can't be found again.
+		if (places.keys().any(func(key): return key is Object) or not places.values().all(_is_node_or_nothing)
+				or not places.values().any(func(node):
+					return path_of.has(node) and SceneNodes.came_apart(node, holder, scene))):
 			continue
 		var paths := {}
 		for place in places:
@@ -86,7 +97,7 @@ static func made_in(holder: Node, scene: Node, path_of: Dictionary) -> Dictionar
 	return notes
 
 
-# What the script has put by now where something lay that wasn't in the tree. `notes`: what `made_in` gave.
+# What the script has put by now where something lay that wasn't in the tree. `notes`: what `made_apart_in` gave.
 static func aside_in(holder: Node, notes: Dictionary) -> Array:
 	var aside := []
 	for variable in notes:

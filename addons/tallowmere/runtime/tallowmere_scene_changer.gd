@@ -7,6 +7,7 @@ extends CanvasLayer
 
 const Root := preload("tallowmere_root.gd")
 const Doorway := preload("tallowmere_doorway.gd")
+const KeptByScripts := preload("tallowmere_kept_by_scripts.gd")
 const LeadingOut := preload("tallowmere_leading_out.gd")
 const SceneArrival := preload("tallowmere_scene_arrival.gd")
 const SceneMenus := preload("tallowmere_scene_menus.gd")
@@ -326,6 +327,7 @@ func _swap(next: Node) -> void:
 	# The old scene leaves the tree here, and its machines may still write global values. What they add below it must know
 	# that it is going.
 	if _tree.current_scene:
+		KeptByScripts.hand_on(_tree.current_scene, next)
 		_tree.current_scene.queue_free()
 	_tree.change_scene_to_node(next)
 	for name in _values if _loaded else {}:

@@ -3,16 +3,19 @@
 # comes back.
 #
 # What an enemy connects within itself is left to its own scripts, which begin anew. A lambda has no name by which it could
-# be found.
+# be found: where no script has connected it anew, a warning says so.
 extends RefCounted
 
 const NotedValues := preload("tallowmere_noted_values.gd")
 const ProjectFiles := preload("tallowmere_project_files.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
+const Warnings := preload("tallowmere_warnings.gd")
+
+const LAMBDA := &"<anonymous lambda>"
 
 
 # Node -> its connections. `path_of`: the nodes in the scene, with their paths.
-static func of_made(scene: Node, path_of: Dictionary) -> Dictionary:
+static func noted(scene: Node, path_of: Dictionary) -> Dictionary:
 	var hearing := path_of.duplicate()
 	for autoload in scene.get_tree().root.get_children().filter(func(top): return top != scene):
 		hearing[autoload] = str(autoload.get_path())
@@ -21,22 +24,41 @@ static func of_made(scene: Node, path_of: Dictionary) -> Dictionary:
 	for to in hearing.keys().filter(func(node): return ProjectFiles.is_own_script(node.get_script())):
 		for connection in to.get_incoming_connections():
 			var from := connection.signal.get_object() as Node
-			if path_of.has(from) and SceneNodes.is_made_apart(from, to, scene) and _can_be_made_again(connection, to):
+			if path_of.has(from) and SceneNodes.came_apart(from, to, scene) and _is_known(connection, to):
 				var about := _noted(connection, hearing[to], path_of)
 				if about:
 					connected.get_or_add(from, []).append(about)
 	return connected
 
 
-# `nodes`: those in the scene, by their paths. What the node's own scripts have connected by now stays as it is.
+# `nodes`: those in the scene, by their paths.
 static func put_back(node: Node, connected: Array, nodes: Dictionary) -> void:
-	for about in connected:
+	for about in connected.filter(func(each): return node.has_signal(each.signal)):
 		var to = nodes[about.to] if nodes.has(about.to) else node.get_tree().root.get_node_or_null(about.to)
-		var arguments := NotedValues.all_found(about.arguments, nodes)
-		if (is_instance_valid(to) and _is_of_project(to, about.method) and arguments.size() == about.arguments.size()
-				and node.has_signal(about.signal) and not node.is_connected(about.signal, Callable(to, about.method))):
-			var method := Callable(to, about.method).bindv(arguments.values())
-			node.connect(about.signal, method.unbind(about.left_out) if about.left_out > 0 else method, about.flags)
+		if not is_instance_valid(to):
+			continue
+		if about.method == LAMBDA:
+			_warn_of_lambda(node, about.signal, to)
+		elif _is_of_project(to, about.method):
+			_connect(node, about, Callable(to, about.method), nodes)
+
+
+static func _connect(node: Node, about: Dictionary, method: Callable, nodes: Dictionary) -> void:
+	var arguments := NotedValues.all_found(about.arguments, nodes)
+	if arguments.size() < about.arguments.size():
+		return
+	# A script that has made it anew may have bound other values, which belong to another enemy.
+	if node.is_connected(about.signal, method):
+		node.disconnect(about.signal, method)
+	method = method.bindv(arguments.values())
+	node.connect(about.signal, method.unbind(about.left_out) if about.left_out > 0 else method, about.flags)
+
+
+static func _warn_of_lambda(node: Node, heard: StringName, to: Node) -> void:
+	if not node.get_signal_connection_list(heard).any(func(connection): return connection.callable.get_object() == to):
+		Warnings.once_for(to, heard, ("%s doesn't hear %s of %s any more, as the scene has come back: its script has connected "
+				+ "a func without a name, which can't be found again. Connect one of the script's own funcs.")
+				% [to.name, heard, node.name])
 
 
 # Empty when something is bound to it that can't be found again.
@@ -52,10 +74,10 @@ static func _noted(connection: Dictionary, path: String, path_of: Dictionary) ->
 			"left_out": method.get_unbound_arguments_count(), "flags": connection.flags}
 
 
-# A lambda may have the name of a method.
-static func _can_be_made_again(connection: Dictionary, to: Node) -> bool:
+# A lambda with a name may have that of a method.
+static func _is_known(connection: Dictionary, to: Node) -> bool:
 	var method: StringName = connection.callable.get_method()
-	return _is_of_project(to, method) and connection.signal.is_connected(Callable(to, method))
+	return method == LAMBDA or (_is_of_project(to, method) and connection.signal.is_connected(Callable(to, method)))
 
 
 # Players may have changed a saved game: nothing of the engine's is called by it, nor `free`, which ClassDB doesn't know.

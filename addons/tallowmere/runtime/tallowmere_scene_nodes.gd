@@ -136,8 +136,12 @@ func _free_path_for(node: Node, path: String) -> String:
 	while _taken.has(path) or nodes.has(path):
 		path += "~"
 	if made_of(node):
-		node.set_meta(NAMED, [node.get_instance_id(), path])
+		keep_name(node, path)
 	return path
+
+
+static func keep_name(node: Node, path: String) -> void:
+	node.set_meta(NAMED, [node.get_instance_id(), path])
 
 
 static func _name_of(node: Node) -> String:
@@ -163,11 +167,18 @@ static func made_of(node: Node) -> String:
 	return SCMachineBase.native_helper(&"made_of", [node])
 
 
-# Whether the game has made the node, by itself or with what it came with, and the other one isn't a part of the same.
-static func is_made_apart(node: Node, other: Node, scene: Node) -> bool:
+# Whether the game has made one of them without the other. Those who come together find each other by themselves.
+static func came_apart(one: Node, other: Node, scene: Node) -> bool:
+	return _made_with(one, scene) != _made_with(other, scene)
+
+
+# What the game has made, with the node in it; null for the scene's own, and outside of it.
+static func _made_with(node: Node, scene: Node) -> Node:
+	if not scene.is_ancestor_of(node):
+		return null
 	while node != scene and not made_of(node):
 		node = node.get_parent()
-	return node != scene and node != other and not node.is_ancestor_of(other)
+	return node if node != scene else null
 
 
 # Before the nodes come into the tree: no node that is gone, switched off, or on to other things is to make a noise first.

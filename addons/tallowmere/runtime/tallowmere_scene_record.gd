@@ -141,7 +141,7 @@ func _look_round(with_travellers: bool) -> void:
 	_machines = _everybody.path_of.keys().filter(func(node): return node is SCMachine)
 	_origins.learn(_there.nodes)
 	_look_for_menus()
-	_connected = SceneConnections.of_made(_scene, _everybody.path_of)
+	_connected = SceneConnections.noted(_scene, _everybody.path_of)
 	# Those above come first.
 	var passing := {}
 	for path in _there.nodes:
@@ -314,7 +314,7 @@ func _note(path: String) -> Dictionary:
 		about.is_leaving = true
 	if _connected.has(node):
 		about.connected = _connected[node]
-	var kept := KeptByScripts.made_in(node, _scene, _everybody.path_of)
+	var kept := KeptByScripts.made_apart_in(node, _scene, _everybody.path_of)
 	if kept:
 		about.keeps = kept
 	OwnState.note(node, fresh, about, _scene)

@@ -164,6 +164,7 @@ func _have_all_there() -> void:
 	# Before any node goes: it would take along what it holds.
 	_empty_hands()
 	SceneNodes.spare_those_who_left(_scene, _nodes, _record)
+	_know_again_who_was_made_anew()
 	_take_out_who_came_since()
 	_bring_back()
 	SceneTravellers.put_back(_scene, _record.travellers, _is_loaded)
@@ -180,6 +181,25 @@ func _empty_hands() -> void:
 	for node in carried:
 		SCMachineBase.native_helper(&"carry_put_down", [node])
 	if carried:
+		_find_nodes()
+
+
+# What the scripts of a scene make as it begins they had made then, too, such as a Timer that calls a func without a name. By now the
+# engine has called it otherwise.
+func _know_again_who_was_made_anew() -> void:
+	if not is_same(_scene, Visit.now.coming):
+		return
+	# [the parent's path, what it is made of] -> nodes
+	var unknown := {}
+	for path in _nodes:
+		var made := SceneNodes.made_of(_nodes[path]) if path else ""
+		if made and not _record.nodes.has(path):
+			unknown.get_or_add([path.get_base_dir(), made], []).append(_nodes[path])
+	for path in _record.nodes if unknown else {}:
+		var alike: Array = unknown.get([path.get_base_dir(), _about(path).get("made")], [])
+		if alike and not _nodes.has(path):
+			SceneNodes.keep_name(alike.pop_front(), path)
+	if unknown:
 		_find_nodes()
 
 

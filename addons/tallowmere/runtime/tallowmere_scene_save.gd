@@ -105,7 +105,7 @@ static func save(machine: Node, path: String) -> bool:
 		return false
 	var games: Array = machine._core_note_save()
 	# Whether the file can be written shows at once all the same.
-	_save_again_if_early(scene, _write.bind(scene, machine, games, path))
+	_save_again_if_early(scene, machine, _write.bind(scene, machine, games, path))
 	return _write(scene, machine, games, path)
 
 
@@ -115,7 +115,7 @@ static func before_saving_variables(machine: Node, path: String, save_them: Call
 	var scene := _scene_around(machine)
 	if not scene:
 		return
-	_save_again_if_early(scene, _save_with_scene.bind(path, save_them))
+	_save_again_if_early(scene, machine, _save_with_scene.bind(path, save_them))
 	VariablesBefore.keep(path, machine.running_state())
 	if machine is SCMachine and SceneMachines.still_to_do(machine).any(_saves_scene_beside.bind(path, machine)):
 		VariablesBefore.lay_aside(path)
@@ -142,10 +142,12 @@ static func put_in_order(path: String) -> void:
 
 
 # A machine that saves as the scene is coming saves one that isn't complete yet.
-static func _save_again_if_early(scene: Node, save_it: Callable) -> void:
+static func _save_again_if_early(scene: Node, machine: Node, save_it: Callable) -> void:
 	if is_same(scene, Visit.now.coming):
 		Visit.now.saved_early.append(save_it)
-	elif not scene.is_node_ready() or scene != scene.get_tree().current_scene:
+	elif (not scene.is_node_ready() or scene != scene.get_tree().current_scene
+			or (_has_just_begun(machine) and _has_scripts_of_its_own(scene))):
+		# A script that has put a level there has yet to listen to it, or to tell the engine of it.
 		save_it.call_deferred()
 	elif SCMachineBase.native_helper(&"has_leaving_in_it", [scene]):
 		# A rider who is still getting out of a car that vanishes would be lost with it. First he is moved, and then the car goes.
@@ -253,15 +255,19 @@ static func load_into(machine: Node, path: String) -> bool:
 static func _is_to_begin_anew(scene: Node, machine: Node) -> bool:
 	if _is_only_coming(scene, machine):
 		return false
-	# The only one with a script may be gone, and others had heard of it by his signals.
+	return _has_scripts_of_its_own(scene)
+
+
+# The only one with a script may be gone, and others had heard of it by his signals.
+static func _has_scripts_of_its_own(scene: Node) -> bool:
 	return (([scene] + scene.find_children("*", "", true, false)).any(func(node): return ProjectFiles.is_own_script(node.get_script()))
-			or _has_scripts_of_project(load(scene.scene_file_path).get_state()))
+			or _are_scripts_in(load(scene.scene_file_path).get_state()))
 
 
-static func _has_scripts_of_project(file: SceneState) -> bool:
+static func _are_scripts_in(file: SceneState) -> bool:
 	for node in file.get_node_count():
 		var inside := file.get_node_instance(node)
-		if inside and _has_scripts_of_project(inside.get_state()):
+		if inside and _are_scripts_in(inside.get_state()):
 			return true
 		for property in file.get_node_property_count(node):
 			if file.get_node_property_name(node, property) == &"script" and ProjectFiles.is_own_script(file.get_node_property_value(node, property)):
@@ -348,7 +354,11 @@ static func _is_kept_beside(machine: Node, scene: Node) -> bool:
 # A script may tell the engine of it only when the first states in there have begun.
 static func _is_only_coming(scene: Node, machine: Node) -> bool:
 	return (is_same(scene, Visit.now.coming) or not scene.is_node_ready()
-			or (scene != scene.get_tree().current_scene and not machine.previous_state() and is_zero_approx(machine.state_time())))
+			or (scene != scene.get_tree().current_scene and _has_just_begun(machine)))
+
+
+static func _has_just_begun(machine: Node) -> bool:
+	return not machine.previous_state() and is_zero_approx(machine.state_time())
 
 
 # ---- Change Scene ----
