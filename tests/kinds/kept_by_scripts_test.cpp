@@ -96,6 +96,20 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 					"\t\tadd_child(wave[i])\n\twave.pop_front().free()\n"
 					"func is_well(): return (wave.size() == 2\n"
 					"\t\tand wave.all(func(each): return each and each.get_parent() == self))\n"},
+			{"a wave that was beaten, in an autoload",
+					"var score := 0\n"
+					"func _ready():\n\t$/root/Game.wave.clear()\n\tfor i in 3:\n"
+					"\t\tvar tower = load('res://tower.tscn').instantiate()\n"
+					"\t\tadd_child(tower)\n\t\t$/root/Game.wave.append(tower)\n"
+					"func play():\n\tfor each in $/root/Game.wave: each.free()\n\t$/root/Game.wave.clear()\n"
+					"func is_well(): return $/root/Game.wave.is_empty() == not has_node('Tower')\n"},
+			{"the last of a wave, whom each was given a number",
+					"var wave := []\nvar numbers := {}\n"
+					"func _ready():\n\tfor i in 3:\n\t\tvar tower = load('res://tower.tscn').instantiate()\n"
+					"\t\tadd_child(tower)\n\t\twave.append(tower)\n\t\tnumbers[tower] = i\n"
+					"func play():\n\twave.pop_front().free()\n"
+					"func is_well(): return numbers.get(wave.back()) == 2 and wave.size() == (3 if has_node('Tower') "
+					"else 2)\n"},
 			{"bullets that are used again",
 					"var bullets := []\n"
 					"func _ready():\n\tfor i in 3:\n\t\tbullets.append(load('res://tower.tscn').instantiate())\n"
@@ -105,7 +119,7 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 					"each.scene_file_path).size() == 4)\n"},
 	};
 	Node *game = put_plain("Game");
-	game->set_script(compiled("extends Node\nvar battle\n"));
+	game->set_script(compiled("extends Node\nvar battle\nvar wave := []\n"));
 	tree->get_root()->add_child(game);
 	Node *guard = put_plain("Guard");
 	put_plain("Sword", guard);

@@ -3,7 +3,11 @@
 #include "sc_machine.h"
 #include "script_stage.hpp"
 
+#include <godot_cpp/classes/canvas_layer.hpp>
+#include <godot_cpp/classes/check_box.hpp>
 #include <godot_cpp/classes/control.hpp>
+#include <godot_cpp/classes/h_slider.hpp>
+#include <godot_cpp/classes/label.hpp>
 #include <godot_cpp/classes/option_button.hpp>
 
 using namespace stage;
@@ -59,23 +63,70 @@ TEST_F(ScriptsOfTheirOwnTest, KeepNothingOfTheGameThatIsLost) {
 	}
 }
 
-// The engine tells nobody of a choice that is set.
-TEST_F(ScriptsOfTheirOwnTest, KnowWhatWasChosenInALoadedGame) {
-	Node *top = put("Level");
-	OptionButton *list = memnew(OptionButton);
-	list->set_name("Keys");
-	list->add_item("Arrows");
-	list->add_item("Letters");
-	list->set_script(compiled("extends OptionButton\nvar keys := 0\n"
-							  "func _ready(): item_selected.connect(func(index): keys = index)"));
-	top->add_child(list);
+// They keep each option that they hear of. A loaded game would bring back those from when it was saved.
+TEST_F(ScriptsOfTheirOwnTest, ShowWhatThePlayerHasNow) {
+	Node *options = memnew(Node);
+	options->set_name("Options");
+	options->set_script(compiled("extends Node\nvar loud := 50.0\nvar hard := false\nvar keys := 0\nvar gold := 1"));
+	tree->get_root()->add_child(options);
+	Node *top = put("Level"), *screen = memnew(CanvasLayer);
+	screen->set_name("Screen");
+	screen->set_script(compiled(R"(extends CanvasLayer
+@onready var options = $/root/Options
+func _ready():
+	$Loud.value = options.loud
+	$Loud.value_changed.connect(func(loud): Engine.get_main_loop().root.get_node("Options").loud = loud)
+	$Hard.button_pressed = options.hard
+	$Hard.toggled.connect(func(hard): options.hard = hard)
+	for keys in ["Arrows", "Letters"]: $Keys.add_item(keys)
+	$Keys.select(options.keys)
+	$Keys.item_selected.connect(func(keys): options.keys = keys)
+	$Gold.text = str(options.gold)
+)"));
+	top->add_child(screen);
+	for (const auto &[name, control] :
+			std::initializer_list<std::pair<const char *, Control *>>{{"Loud", memnew(HSlider)},
+					{"Hard", memnew(CheckBox)}, {"Keys", memnew(OptionButton)}, {"Gold", memnew(Label)}}) {
+		control->set_name(name);
+		screen->add_child(control);
+	}
 	enter(top);
-	in_scene("Keys")->call("select", 1);
 	save();
+	for (const auto &[name, value] : std::initializer_list<std::pair<const char *, Variant>>{
+				 {"loud", 0.0}, {"hard", true}, {"keys", 1}, {"gold", 7}}) {
+		options->set(name, value);
+	}
+	const auto expect = [&](const char *how) {
+		EXPECT_EQ(as_text(options->get("loud")) + as_text(options->get("hard")) + as_text(options->get("keys")),
+				"0.0true1")
+				<< how;
+		EXPECT_EQ(in_scene("Screen/Loud")->get("value"), Variant(0.0)) << how;
+		EXPECT_EQ(in_scene("Screen/Hard")->get("button_pressed"), Variant(true)) << how;
+		EXPECT_EQ(in_scene("Screen/Keys")->get("selected"), Variant(1)) << how;
+		EXPECT_EQ(in_scene("Screen/Gold")->get("text"), Variant("7")) << how;
+	};
 	act(SAVING, doing(LOAD_THE_SCENE));
 	run(0.1);
-	EXPECT_EQ(in_scene("Keys")->get("selected"), Variant(1));
-	EXPECT_EQ(in_scene("Keys")->get("keys"), Variant(1));
+	expect("loaded");
+	load_the_next_day(LEVEL);
+	run(0.1);
+	expect("loaded the next day");
+	memdelete(options);
+}
+
+TEST_F(ScriptsOfTheirOwnTest, BeginTheLevelAgainAsTheyHearOfATickBox) {
+	Node *top = put("Level");
+	CheckBox *box = memnew(CheckBox);
+	box->set_name("Hard");
+	box->set_script(
+			compiled("extends CheckBox\nfunc _toggled(_on): if is_node_ready(): get_tree().reload_current_scene()"));
+	top->add_child(box);
+	enter(top);
+	in_scene("Hard")->call("set_pressed_no_signal", true);
+	save();
+	act(SAVING, doing(LOAD_THE_SCENE));
+	run(0.3);
+	EXPECT_TRUE(in_scene("Hard"));
 }
 
 // As that of the engine's manual does, which frees it for the next one.

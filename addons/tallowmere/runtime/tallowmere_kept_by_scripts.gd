@@ -11,8 +11,9 @@ extends RefCounted
 const ProjectFiles := preload("tallowmere_project_files.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
 
-# For who lay in a list and wasn't in the tree. No node has that name.
+# In a list, for who wasn't in the tree, and for nobody. No path is like these.
 const ASIDE := "."
+const NOBODY := ""
 
 # Lists may lie in others, such as the members of parties. A list of rooms that lead to one another has no end.
 const DEEPEST := 4
@@ -75,77 +76,132 @@ static func hand_on(scene: Node, next: Node) -> void:
 				autoload.set(variable, next)
 
 
-# ---- What was made ----
+# Whoever may keep something: the nodes with scripts of the project, autoloads among them, by their paths. `nodes`: those in
+# the scene, by theirs.
+static func holders_in(scene: Node, nodes: Dictionary) -> Dictionary:
+	var all := nodes.duplicate()
+	for top in scene.get_tree().root.get_children():
+		if top != scene:
+			all[str(top.get_path())] = top
+	var holders := {}
+	for path in all:
+		if is_instance_valid(all[path]) and ProjectFiles.is_own_script(all[path].get_script()):
+			holders[path] = all[path]
+	return holders
 
-# Variable -> the path of the node in it, or a table of such paths by their places in a list. `path_of`: the nodes in the
-# scene, with their paths.
-static func made_apart_in(holder: Node, scene: Node, path_of: Dictionary) -> Dictionary:
+
+# ---- What came apart from them ----
+
+# Path of the holder -> variable -> the path of the node in it, or a table of such paths by their places in a list.
+static func noted(scene: Node, everybody: SceneNodes) -> Dictionary:
 	var notes := {}
-	for variable in _may_hold_nodes(holder.get_script()):
-		var held = holder.get(variable)
-		var places := _places_in(held)
-		# What goes by objects can't be found again.
-		if (places.keys().any(func(key): return key is Object) or not places.values().all(_is_node_or_nothing)
-				or not places.values().any(func(node):
-					return path_of.has(node) and SceneNodes.came_apart(node, holder, scene))):
-			continue
-		var paths := {}
-		for place in places:
-			if is_instance_valid(places[place]):
-				paths[place] = path_of.get(places[place], ASIDE)
-		notes[variable] = paths if _is_list(held) else paths[0]
+	var holders := holders_in(scene, everybody.nodes)
+	for path in holders:
+		var kept := _noted_of(holders[path], scene, everybody.path_of)
+		if kept:
+			notes[path] = kept
 	return notes
 
 
-# What the script has put by now where something lay that wasn't in the tree. `notes`: what `made_apart_in` gave.
-static func aside_in(holder: Node, notes: Dictionary) -> Array:
+static func _noted_of(holder: Node, scene: Node, path_of: Dictionary) -> Dictionary:
+	var notes := {}
+	for variable in _may_hold_nodes(holder.get_script()):
+		var held = holder.get(variable)
+		var all := _all_in(held)
+		if not all.all(_is_node_or_nobody) or not all.any(func(node):
+				return path_of.has(node) and SceneNodes.came_apart(node, holder, scene)):
+			continue
+		if not _is_list(held):
+			notes[variable] = path_of[held]
+		# What goes by objects can't be found again.
+		elif held is Array or not held.keys().any(func(key): return key is Object):
+			notes[variable] = {}
+			for place in _places_in(held):
+				var node = held[place]
+				notes[variable][place] = path_of.get(node, ASIDE) if is_instance_valid(node) else NOBODY
+	return notes
+
+
+# What scripts have put by now where something lay that wasn't in the tree. `notes`: of `noted`, here and below.
+static func aside_in(scene: Node, notes: Dictionary, nodes: Dictionary) -> Array:
 	var aside := []
-	for variable in notes:
-		var then = notes[variable]
-		var places := _places_in(holder.get(variable)) if then is Dictionary else {}
-		for place in places:
-			if is_same(then.get(place), ASIDE):
-				aside.append(places[place])
+	var holders := holders_in(scene, nodes) if notes else {}
+	for path in notes:
+		for variable in notes[path] if holders.has(path) else {}:
+			var then = notes[path][variable]
+			var now = holders[path].get(variable)
+			for place in _places_in(now) if then is Dictionary and _is_list(now) else []:
+				if is_same(then.get(place), ASIDE):
+					aside.append(now[place])
 	return aside
 
 
 # `nodes`: those in the scene, by their paths. Players may have changed a saved game: nothing else gets into a variable.
-static func give_back(holder: Node, notes: Dictionary, nodes: Dictionary) -> void:
-	for variable in _may_hold_nodes(holder.get_script()) if notes else []:
+static func put_back(scene: Node, notes: Dictionary, nodes: Dictionary) -> void:
+	var holders := holders_in(scene, nodes)
+	for path in holders:
+		# A setter may free somebody.
+		if is_instance_valid(holders[path]):
+			_give_back(holders[path], notes.get(path, {}), nodes)
+
+
+static func _give_back(holder: Node, notes: Dictionary, nodes: Dictionary) -> void:
+	for variable in _may_hold_nodes(holder.get_script()):
 		var then = notes.get(variable)
 		var now = holder.get(variable)
-		if then is Dictionary and _is_list(now):
-			var again := _found(then, _places_in(now), nodes)
-			now.assign(again if now is Dictionary else again.values())
+		if _is_list(now) and then is Dictionary:
+			_fill(now, _found(then, now, nodes))
+		elif _is_list(now) and _all_in(now).any(_is_gone):
+			_fill(now, _left_in(now))
 		elif then is String and not _is_there(now) and _is_there(nodes.get(then)):
 			holder.set(variable, nodes[then])
 
 
-static func _found(paths: Dictionary, now: Dictionary, nodes: Dictionary) -> Dictionary:
+# Place in the list -> node.
+static func _found(then: Dictionary, now: Variant, nodes: Dictionary) -> Dictionary:
 	var found := {}
-	for place in paths:
-		var node = now.get(place) if is_same(paths[place], ASIDE) else nodes.get(paths[place])
-		if is_instance_valid(node):
+	var places := _places_in(now)
+	for place in then:
+		var is_aside := is_same(then[place], ASIDE)
+		var node = (now[place] if places.has(place) else null) if is_aside else nodes.get(then[place])
+		if is_instance_valid(node) or is_same(then[place], NOBODY):
 			found[place] = node
 	return found
+
+
+# A wave that a script has made as it began may have been beaten by then. The next one comes when nobody is left in its list.
+static func _left_in(list: Variant) -> Dictionary:
+	var left := {}
+	for place in _places_in(list):
+		if not _is_gone(list[place]):
+			left[place] = list[place]
+	return left
+
+
+static func _fill(list: Variant, places: Dictionary) -> void:
+	if not list.is_read_only():
+		list.assign(places if list is Dictionary else places.values())
 
 
 static func _is_list(value: Variant) -> bool:
 	return value is Array or value is Dictionary
 
 
-static func _places_in(value: Variant) -> Dictionary:
-	if value is Dictionary:
-		return value
-	var places := {}
-	for each in value if value is Array else [value]:
-		places[places.size()] = each
-	return places
+static func _places_in(list: Variant) -> Array:
+	return list.keys() if list is Dictionary else range(list.size())
 
 
-static func _is_node_or_nothing(value: Variant) -> bool:
+static func _all_in(value: Variant) -> Array:
+	return value if value is Array else value.values() if value is Dictionary else [value]
+
+
+static func _is_node_or_nobody(value: Variant) -> bool:
 	return typeof(value) in [TYPE_NIL, TYPE_OBJECT] and (not is_instance_valid(value) or value is Node)
 
 
+static func _is_gone(value: Variant) -> bool:
+	return typeof(value) == TYPE_OBJECT and (not is_instance_valid(value) or (value is Node and value.is_queued_for_deletion()))
+
+
 static func _is_there(node: Variant) -> bool:
-	return is_instance_valid(node) and node.is_inside_tree() and not node.is_queued_for_deletion()
+	return is_instance_valid(node) and not _is_gone(node) and node.is_inside_tree()

@@ -9,6 +9,7 @@ extends RefCounted
 
 const CarryOver := preload("tallowmere_carry_over.gd")
 const Doorway := preload("tallowmere_doorway.gd")
+const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const ScenePurpose := preload("tallowmere_scene_purpose.gd")
 const Story := preload("tallowmere_story.gd")
 const Visit := preload("tallowmere_visit.gd")
@@ -26,12 +27,17 @@ static func follow(scene: Node) -> void:
 		root.child_entered_tree.connect(_hear_of)
 		if scene.get_instance_id() != Visit.now.scene:
 			_come_to(scene)
-			_note_places.call_deferred(scene)
+			_note_first_one.call_deferred(scene)
 
 
-static func _note_places(scene: Variant) -> void:
+static func _note_first_one(scene: Variant) -> void:
 	if _runs(scene):
-		Visit.now.note_places(Doorway.deciding_players_in(scene))
+		SceneNodes.number_what_was_made(scene)
+		_note_places(scene)
+
+
+static func _note_places(scene: Node) -> void:
+	Visit.now.note_places(Doorway.deciding_players_in(scene))
 
 
 static func _come_to(scene: Node) -> void:
@@ -111,6 +117,8 @@ static func _be_there(scene: Variant, record: Dictionary, spot: StringName, put_
 	var comes := _runs(scene) and is_same(scene, Visit.now.coming)
 	if comes and pointer and _is_played(scene):
 		_give_pointer_back(pointer)
+	if comes:
+		SceneNodes.number_what_was_made(scene)
 	if comes and record:
 		put_back.call(scene)
 	if (comes and _runs(scene) and not Doorway.has_arrived(scene) and not Doorway.arrive(scene, spot)

@@ -6,6 +6,7 @@
 # be found: where no script has connected it anew, a warning says so.
 extends RefCounted
 
+const KeptByScripts := preload("tallowmere_kept_by_scripts.gd")
 const NotedValues := preload("tallowmere_noted_values.gd")
 const ProjectFiles := preload("tallowmere_project_files.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
@@ -14,18 +15,18 @@ const Warnings := preload("tallowmere_warnings.gd")
 const LAMBDA := &"<anonymous lambda>"
 
 
-# Node -> its connections. `path_of`: the nodes in the scene, with their paths.
-static func noted(scene: Node, path_of: Dictionary) -> Dictionary:
-	var hearing := path_of.duplicate()
-	for autoload in scene.get_tree().root.get_children().filter(func(top): return top != scene):
-		hearing[autoload] = str(autoload.get_path())
+# Node -> its connections.
+static func noted(scene: Node, everybody: SceneNodes) -> Dictionary:
+	var path_of := everybody.path_of
+	var hearing := KeptByScripts.holders_in(scene, everybody.nodes)
 	var connected := {}
 	# Those who hear are asked, since the others have dozens of signals each.
-	for to in hearing.keys().filter(func(node): return ProjectFiles.is_own_script(node.get_script())):
+	for path in hearing:
+		var to: Node = hearing[path]
 		for connection in to.get_incoming_connections():
 			var from := connection.signal.get_object() as Node
 			if path_of.has(from) and SceneNodes.came_apart(from, to, scene) and _is_known(connection, to):
-				var about := _noted(connection, hearing[to], path_of)
+				var about := _noted(connection, path, path_of)
 				if about:
 					connected.get_or_add(from, []).append(about)
 	return connected

@@ -16,8 +16,9 @@ const ProjectFiles := preload("tallowmere_project_files.gd")
 # their paths, `focus` is the path of the control that had it, and `came_from` the file of the scene that was left for this one.
 # `way_out`: where the player was led on to behind the save. `others`: machines outside of the scene that go on behind it, by their
 # paths. `put_away`: the paths of those who were hidden or switched off for the way out, and are there again. `shared`: the global
-# variables that hold nodes of the scene. `aside`: see tallowmere_scene_origins.gd.
-const SCENE := {"scene": TYPE_STRING, "gone": TYPE_ARRAY, "aside": TYPE_DICTIONARY, "nodes": TYPE_DICTIONARY,
+# variables that hold nodes of the scene. `aside`: see tallowmere_scene_origins.gd, and `kept`:
+# tallowmere_kept_by_scripts.gd.
+const SCENE := {"scene": TYPE_STRING, "gone": TYPE_ARRAY, "aside": TYPE_DICTIONARY, "kept": TYPE_DICTIONARY, "nodes": TYPE_DICTIONARY,
 		"open_menus": TYPE_ARRAY, "loot": TYPE_ARRAY, "travellers": TYPE_ARRAY, "camera_limits": TYPE_DICTIONARY,
 		"left_behind": TYPE_ARRAY, "beginning": TYPE_DICTIONARY, "outside": TYPE_DICTIONARY, "focus": TYPE_STRING,
 		"came_from": TYPE_STRING, "way_out": TYPE_DICTIONARY, "others": TYPE_DICTIONARY, "put_away": TYPE_ARRAY,
@@ -40,8 +41,8 @@ const INVENTORY := {"name": TYPE_STRING_NAME, "is_worn": TYPE_BOOL, "held": TYPE
 const NODE := {
 	# What the game has made: of what, and whether it was still to come.
 	"made": TYPE_STRING, "is_announced": TYPE_BOOL,
-	# Whom the project's scripts have connected it to, and what its own one keeps of what the game has made.
-	"connected": TYPE_ARRAY, "keeps": TYPE_DICTIONARY,
+	# Whom the project's scripts have connected it to.
+	"connected": TYPE_ARRAY,
 	# What was moved: the path at which it stands, and its place among its neighbours. The latter is there for what was made, too.
 	"stands": TYPE_STRING, "at": TYPE_INT,
 	# In a hand: the path of that, and the place in it.
@@ -159,6 +160,7 @@ static func _unknown_in(record: Dictionary) -> Array:
 static func _is_record(record: Variant) -> bool:
 	return (_fits_whole(record, SCENE) and _fits(record.outside, OUTSIDE)
 			and (record.gone + record.aside.keys() + record.put_away + record.open_menus + record.shared.keys()).all(_is_name)
+			and record.kept.values().all(func(notes): return notes is Dictionary)
 			and _are_nodes(record.nodes) and _are_nodes(record.others)
 			and record.loot.all(_is_loot) and (not record.way_out or _is_way_out(record.way_out))
 			and record.travellers.all(func(about): return _fits_whole(about, TRAVELLER))

@@ -6,6 +6,7 @@
 extends RefCounted
 
 const CarryOver := preload("tallowmere_carry_over.gd")
+const ProjectFiles := preload("tallowmere_project_files.gd")
 
 # On one of the scene's own nodes that was moved; and on what the game has made, unless that says it by its file. What they say is
 # asked below, in `home_of` and `made_of`.
@@ -130,6 +131,28 @@ func _add(node: Node, at: String) -> void:
 			place_of[below] = place
 			place += 1
 			_add(below, path.path_join(below.name))
+
+
+# What scripts make as a scene begins gets another name from the engine each time. So it goes by its number, and once the scene
+# has begun anew, it is known again with all that they have told it.
+static func number_what_was_made(scene: Node) -> void:
+	var all := scene.find_children("*", "", true, false)
+	if not (all + [scene]).any(func(node): return ProjectFiles.is_own_script(node.get_script())):
+		return
+	var many := {}
+	for node in all:
+		var made := made_of(node) if node.name.begins_with("@") and not _name_of(node) else ""
+		if made:
+			var alike := _path_in(scene, node.get_parent()).path_join(made.get_file().validate_node_name())
+			many[alike] = many.get(alike, 0) + 1
+			keep_name(node, "%s~%d" % [alike, many[alike]])
+
+
+static func _path_in(scene: Node, node: Node) -> String:
+	if node == scene:
+		return ""
+	var noted := _name_of(node)
+	return noted if noted else _path_in(scene, node.get_parent()).path_join(node.name)
 
 
 func _free_path_for(node: Node, path: String) -> String:

@@ -108,7 +108,7 @@ static func _begin(scene: Node, with_travellers: bool, saving: Variant = null, g
 func _note_scene() -> Dictionary:
 	var nodes := _note_all()
 	return {"scene": _scene.scene_file_path, "gone": _gone(), "aside": _origins.aside, "nodes": nodes,
-			"shared": _shared(), "open_menus": _open_menus, "loot": SceneLoot.noted(_scene),
+			"kept": KeptByScripts.noted(_scene, _everybody), "shared": _shared(), "open_menus": _open_menus, "loot": SceneLoot.noted(_scene),
 			"travellers": SceneTravellers.noted(_scene), "camera_limits": _camera_limits(),
 			"focus": _focus(), "left_behind": [], "beginning": {}, "came_from": Story.now.came_from, "way_out": {},
 			"put_away": _put_away_by(_turning_back, nodes), "others": _others(),
@@ -141,7 +141,7 @@ func _look_round(with_travellers: bool) -> void:
 	_machines = _everybody.path_of.keys().filter(func(node): return node is SCMachine)
 	_origins.learn(_there.nodes)
 	_look_for_menus()
-	_connected = SceneConnections.noted(_scene, _everybody.path_of)
+	_connected = SceneConnections.noted(_scene, _everybody)
 	# Those above come first.
 	var passing := {}
 	for path in _there.nodes:
@@ -314,9 +314,6 @@ func _note(path: String) -> Dictionary:
 		about.is_leaving = true
 	if _connected.has(node):
 		about.connected = _connected[node]
-	var kept := KeptByScripts.made_apart_in(node, _scene, _everybody.path_of)
-	if kept:
-		about.keeps = kept
 	OwnState.note(node, fresh, about, _scene)
 	SceneTouches.note(node, about, _everybody.path_of)
 	if node is SCMachine:

@@ -28,6 +28,9 @@ const SceneTouches := preload("tallowmere_scene_touches.gd")
 const SceneTravellers := preload("tallowmere_scene_travellers.gd")
 const Visit := preload("tallowmere_visit.gd")
 
+# What players choose, and the signal that tells of it.
+const CHOICES := {&"value": &"value_changed", &"button_pressed": &"toggled", &"selected": &"item_selected"}
+
 # No machine is to save half of a scene.
 static var is_under_way := false
 # The machine that begins anew just now, since nothing else had ever led it on than itself.
@@ -144,6 +147,8 @@ func _go() -> void:
 	_have_all_there()
 	_leave_states()
 	_make_all_as_it_was()
+	if not _is_still_there():
+		return
 	var machines := _let_go_on()
 	_put_back_what_states_change()
 	_let_act(machines, touches)
@@ -164,7 +169,6 @@ func _have_all_there() -> void:
 	# Before any node goes: it would take along what it holds.
 	_empty_hands()
 	SceneNodes.spare_those_who_left(_scene, _nodes, _record)
-	_know_again_who_was_made_anew()
 	_take_out_who_came_since()
 	_bring_back()
 	SceneTravellers.put_back(_scene, _record.travellers, _is_loaded)
@@ -184,32 +188,13 @@ func _empty_hands() -> void:
 		_find_nodes()
 
 
-# What the scripts of a scene make as it begins they had made then, too, such as a Timer that calls a func without a name. By now the
-# engine has called it otherwise.
-func _know_again_who_was_made_anew() -> void:
-	if not is_same(_scene, Visit.now.coming):
-		return
-	# [the parent's path, what it is made of] -> nodes
-	var unknown := {}
-	for path in _nodes:
-		var made := SceneNodes.made_of(_nodes[path]) if path else ""
-		if made and not _record.nodes.has(path):
-			unknown.get_or_add([path.get_base_dir(), made], []).append(_nodes[path])
-	for path in _record.nodes if unknown else {}:
-		var alike: Array = unknown.get([path.get_base_dir(), _about(path).get("made")], [])
-		if alike and not _nodes.has(path):
-			SceneNodes.keep_name(alike.pop_front(), path)
-	if unknown:
-		_find_nodes()
-
-
 func _take_out_who_came_since() -> void:
+	_put_aside = KeptByScripts.aside_in(_scene, _record.kept, _nodes)
 	var others: Array = _record.gone.filter(func(path): return _nodes.has(path)).map(func(path): return _nodes[path])
 	for path in _nodes:
 		if _is_in_open_menu(path):
 			continue
 		var node: Node = _nodes[path]
-		_put_aside += KeptByScripts.aside_in(node, _about(path).get("keeps", {}))
 		var made := SceneNodes.made_of(node) if path else ""
 		# Sounds of what hasn't happened now go, too, and so does what had only been announced then, whatever has become of it.
 		if (node.has_meta(SceneNodes.ONLY_FOR_NOW)
@@ -447,6 +432,8 @@ func _end_later_pauses() -> void:
 
 func _make_all_as_it_was() -> void:
 	_give_all_back()
+	if not _is_still_there():
+		return
 	_let_scripts_know_again()
 	# As noted, they are hidden.
 	_have_back_who_was_put_away()
@@ -472,18 +459,22 @@ func _make_all_as_it_was() -> void:
 func _give_all_back() -> void:
 	for path in _nodes:
 		# Some nodes have taken others along.
-		if is_instance_valid(_nodes[path]):
+		if is_instance_valid(_nodes[path]) and _is_still_there():
 			_give_back(path, _nodes[path])
+
+
+# A script that hears of a tick box may lead to another scene, or begin this one again.
+func _is_still_there() -> bool:
+	return is_instance_valid(_scene) and _scene.is_inside_tree()
 
 
 # What the game had made, and they had kept or connected.
 func _let_scripts_know_again() -> void:
-	var knowing := _nodes.keys().filter(func(path): return _about(path).has("connected") or _about(path).has("keeps"))
-	var everybody := _everybody() if knowing else {}
-	for path in knowing:
-		if _node_at(path):
-			SceneConnections.put_back(_nodes[path], _about(path).get("connected", []), everybody)
-			KeptByScripts.give_back(_nodes[path], _about(path).get("keeps", {}), everybody)
+	var everybody := _everybody()
+	for path in _nodes:
+		if _about(path).has("connected") and _node_at(path):
+			SceneConnections.put_back(_nodes[path], _about(path).connected, everybody)
+	KeptByScripts.put_back(_scene, _record.kept, everybody)
 
 
 func _give_back(path: String, node: Node) -> void:
@@ -493,19 +484,15 @@ func _give_back(path: String, node: Node) -> void:
 		return
 	var fresh := _origins.twin_of(path, node)
 	var about := _about(path)
-	# A script that shows the gold on the screen as the scene begins knows better than the last visit.
-	if not _is_loaded and node is Control and (_scene is Control or SCMachineBase.native_helper(&"lies_in_layer", [node])):
-		about = _put_over(about, SCMachineBase.native_helper(&"differences", [node, fresh]))
+	if is_same(_scene, Visit.now.coming):
+		about = _put_over(about, _known_better(node, fresh))
 	var tied := _tied_by(node)
 	if node is Camera3D and not _is_loaded:
 		node.set_meta(Doorway.FIRST_VIEW, node.global_position)
 	# A player who comes through a door stands there, and not where he was on the last visit.
 	var arrived := [node.position, node.rotation] if node.has_meta(Doorway.BROUGHT) and not _is_loaded else []
-	var chosen: int = node.selected if node is OptionButton else -1
 	SCMachineBase.native_helper(&"make_differ", [node, fresh, about])
 	if is_instance_valid(node):
-		if node is OptionButton and node.selected != chosen:
-			_tell_scripts_of_choice(node)
 		if arrived:
 			node.position = arrived[0]
 			node.rotation = arrived[1]
@@ -514,12 +501,25 @@ func _give_back(path: String, node: Node) -> void:
 		OwnState.put_back(node, fresh, about, _scene)
 
 
-# The engine tells of a tick box or a slider that is set, but not of a list. What was chosen there is in scripts' own variables.
-static func _tell_scripts_of_choice(list: OptionButton) -> void:
-	for connection in list.item_selected.get_connections():
-		var hearing := connection.callable.get_object() as Node
-		if hearing and ProjectFiles.is_own_script(hearing.get_script()):
-			connection.callable.call(list.selected)
+# What scripts have done as their scene began anew. The gold on the screen is what the player has now, and so are his options: a
+# script that hears of one that is set would keep it. Which parts of a hero run was said before he came into the tree.
+func _known_better(node: Node, fresh: Node) -> Dictionary:
+	var is_on_screen: bool = (node is Control
+			and (_scene is Control or SCMachineBase.native_helper(&"lies_in_layer", [node])))
+	var better: Dictionary = SCMachineBase.native_helper(&"differences", [node, fresh]) if is_on_screen else {}
+	var properties: Dictionary = better.get_or_add("properties", {})
+	properties[&"process_mode"] = node.process_mode
+	for property in CHOICES:
+		if node.has_signal(CHOICES[property]) and _is_heard_by_scripts(node, CHOICES[property]):
+			properties[property] = node.get(property)
+	return better
+
+
+static func _is_heard_by_scripts(node: Node, told: StringName) -> bool:
+	return node.get_signal_connection_list(told).any(func(connection):
+		# A lambda that needs nothing of its node belongs to the script itself.
+		var hearing: Object = connection.callable.get_object()
+		return hearing and ProjectFiles.is_own_script(hearing if hearing is Script else hearing.get_script()))
 
 
 # Which bodies a joint holds, and how.

@@ -305,6 +305,9 @@ static func _put_back(scene: Node, record: Dictionary, machine: Node, path: Stri
 	var leading_out := LeadingOut.machines()
 	load(SCENE_CHANGER).call_off()
 	SceneReturn.load_into(scene, record, machine)
+	# A script that hears of something may have led elsewhere.
+	if not is_instance_valid(scene) or not scene.is_inside_tree():
+		return
 	Visit.now.went_beaten.clear()
 	# Only the machine that loads is still on the way out.
 	LeadingOut.take_ways_on(leading_out)
