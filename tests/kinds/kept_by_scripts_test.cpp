@@ -86,10 +86,11 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 					"\tvar towers = get_children().filter(func(each): return each.scene_file_path.contains('tower'))\n"
 					"\theard = 0\n\tfor tower in towers: tower.renamed.emit()\n"
 					"\treturn heard == 3 and towers.size() == 3\n"},
-			{"whom an enemy is told to chase",
+			{"an enemy that is woken, and told whom to chase",
 					"func play():\n\tvar hunter = load('res://hunter.tscn').instantiate()\n"
-					"\tadd_child(hunter)\n\thunter.chased = $Hero\n"
-					"func is_well(): return not has_node('Hunter') or $Hunter.chased == $Hero\n"},
+					"\tadd_child(hunter)\n\thunter.chased = $Hero\n\thunter.set_process(true)\n"
+					"func is_well(): return (not has_node('Hunter')\n"
+					"\t\tor ($Hunter.chased == $Hero and $Hunter.is_processing()))\n"},
 			{"the rest of a wave",
 					"var wave: Array[Node] = []\n"
 					"func play():\n\tfor i in 3:\n\t\twave.append(load('res://tower.tscn').instantiate())\n"
@@ -127,7 +128,8 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 	file("res://guard.tscn", guard);
 	file("res://tower.tscn", put_plain("Tower"));
 	Node *hunter = put_plain("Hunter");
-	hunter->set_script(compiled("extends Node\nvar chased: Node\n"));
+	hunter->set_script(compiled(
+			"extends Node\nvar chased: Node\nfunc _ready(): set_process(false)\nfunc _process(_delta): pass\n"));
 	file("res://hunter.tscn", hunter);
 	const Ref<PackedScene> coin = file("res://coin.tscn", put_plain("Coin"));
 	for (const auto &each : cases) {

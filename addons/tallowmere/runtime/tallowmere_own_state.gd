@@ -5,6 +5,11 @@ extends RefCounted
 
 const Move := preload("tallowmere_move.gd")
 const NotedValues := preload("tallowmere_noted_values.gd")
+const ProjectFiles := preload("tallowmere_project_files.gd")
+
+# What scripts switch off until it is needed, as those of bullets that are used again do in _ready.
+const STEPS := {&"set_process": &"is_processing", &"set_physics_process": &"is_physics_processing",
+		&"set_process_input": &"is_processing_input", &"set_process_unhandled_input": &"is_processing_unhandled_input"}
 
 
 static func note(node: Node, fresh: Node, about: Dictionary, scene: Node) -> void:
@@ -17,6 +22,9 @@ static func note(node: Node, fresh: Node, about: Dictionary, scene: Node) -> voi
 		return
 	if Move.heading_noted_of(node):
 		about.heading = Move.heading_noted_of(node)
+	# Not the parts of a hero: with which of them he begins, his own script knows.
+	if node.scene_file_path and ProjectFiles.is_own_script(node.get_script()):
+		_note(about, "steps", STEPS.keys().filter(func(step): return node.call(STEPS[step])))
 	if _is_camera(node) and node.is_current():
 		about.is_current = true
 	if node is AnimatedSprite2D or node is AnimatedSprite3D:
@@ -71,6 +79,10 @@ static func put_back(node: Node, fresh: Node, about: Dictionary, scene: Node) ->
 	Move.end_push(node)
 	if about.has("heading") or Move.heading_noted_of(node):
 		SCMachineBase.native_helper(&"put_back_heading", [node, about.get("heading", Vector2.ZERO)])
+	# Never off: a hero whom a script had stopped as he died would stand there.
+	for step in about.get("steps", []):
+		if STEPS.has(step):
+			node.call(step, true)
 	# Somebody may have switched it off since, or be leading on to another scene already.
 	if (about.get("is_current") and _is_camera(node) and node.is_inside_tree() and node.get(&"enabled") != false
 			and not node.is_current()):
