@@ -139,16 +139,18 @@ const PhysicsBody2D *scripted_body_of(const Node *p_node) {
 	return nullptr;
 }
 
-/// With each picture right under the body, or under what turns it together with a sword: whether it is mirrored.
+/// With each picture right under the body, or what turns it together with a sword or with its bones: whether it is mirrored.
 template <typename Do>
 void for_each_picture(const PhysicsBody2D *p_body, const Do &p_do) {
 	for (int i = 0; i < p_body->get_child_count(); i++) {
 		Node2D *part = Object::cast_to<Node2D>(p_body->get_child(i));
 		// Another body is something that it holds.
-		Node *picture = part && !Object::cast_to<CollisionObject2D>(part) ? self_or_child<&is_sprite>(part) : nullptr;
-		if (picture) {
-			p_do(picture, is_mirrored_sideways(part->get_transform()) != picture->get(SC_NAME("flip_h")).booleanize());
+		if (!part || Object::cast_to<CollisionObject2D>(part)) {
+			continue;
 		}
+		Node *sprite = self_or_child<&is_sprite>(part);
+		const bool is_flipped = sprite && sprite->get(SC_NAME("flip_h")).booleanize();
+		p_do(sprite ? sprite : part, is_mirrored_sideways(part->get_transform()) != is_flipped);
 	}
 }
 

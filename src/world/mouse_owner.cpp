@@ -21,6 +21,8 @@ static bool menu_has_it = false;
 static Vector2i menu_gave_it_back_in(-2, -2);
 /// Until the next scene is there.
 static bool leaves_menu = false;
+/// Nobody plays there. The game finds the pointer again as it had set it when somebody does.
+static bool is_free_for_title = false;
 /// Until the game sets another mode.
 static bool looking_captures = false;
 static Input::MouseMode set_by_game = Input::MOUSE_MODE_VISIBLE;
@@ -41,13 +43,9 @@ static bool shows_menu() {
 	return tree && tree->is_paused();
 }
 
-static Input::MouseMode set_by_game_with_pointer() {
-	return set_by_game == Input::MOUSE_MODE_CONFINED ? set_by_game : Input::MOUSE_MODE_VISIBLE;
-}
-
 static Input::MouseMode mode_without_menu() {
-	if (talks > 0) {
-		return set_by_game_with_pointer();
+	if (talks > 0 || is_free_for_title) {
+		return set_by_game == Input::MOUSE_MODE_CONFINED ? set_by_game : Input::MOUSE_MODE_VISIBLE;
 	}
 	return looking_captures ? Input::MOUSE_MODE_CAPTURED : set_by_game;
 }
@@ -56,7 +54,7 @@ static void notice_the_game() {
 	const Input::MouseMode now = Input::get_singleton()->get_mouse_mode();
 	if (now != worked_out && !is_freed_by_escape()) {
 		set_by_game = worked_out = now;
-		looking_captures = false;
+		looking_captures = is_free_for_title = false;
 	}
 }
 
@@ -125,15 +123,13 @@ static bool is_out_of_menu() {
 
 void note_way_out_of_menu() { leaves_menu = leaves_menu || is_out_of_menu(); }
 
-Array keep_mouse_free_after_menu(bool is_played_there) {
-	const bool was_free = std::exchange(leaves_menu, false) || is_out_of_menu();
-	if (is_played_there || !was_free) {
-		return Array();
+void keep_mouse_free_after_menu(bool is_played_there, bool begins_anew) {
+	notice_the_game();
+	const bool comes_from_menu = std::exchange(leaves_menu, false) || is_out_of_menu();
+	const bool was_free = is_free_for_title || (comes_from_menu && !begins_anew);
+	if (std::exchange(is_free_for_title, was_free && !is_played_there) != is_free_for_title) {
+		work_out();
 	}
-	const Array before = mouse_set_by_game();
-	set_by_game = set_by_game_with_pointer();
-	work_out();
-	return before;
 }
 
 /// Since somebody began to look around.

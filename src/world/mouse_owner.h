@@ -24,9 +24,9 @@ void put_back_mouse_set_by_game(const Array &noted);
 
 /// To be called as the player leaves for another scene, perhaps out of a pause menu that has just given the mouse back.
 void note_way_out_of_menu();
-/// To be called as the next scene comes. Where nobody plays, as in a title, the pointer stays free that the menu had freed. Gives
-/// what mouse_set_by_game had told before that, and nothing when all stays as the game had set it.
-Array keep_mouse_free_after_menu(bool is_played_there);
+/// To be called as the next scene comes, and once its player was brought. Where nobody plays, as in a title, the pointer stays
+/// free that the menu had freed. A puzzle without a player that begins anew has it as before.
+void keep_mouse_free_after_menu(bool is_played_there, bool begins_anew);
 
 /// The engine's mouse mode as it will be without the pause menu, or -1 when no menu has the mouse.
 int64_t mouse_behind_menu();

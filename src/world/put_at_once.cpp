@@ -10,6 +10,7 @@
 #include "world/frames_since.h"
 #include "world/given.h"
 #include "world/physics_queries.h"
+#include "world/velocity.h"
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>
@@ -114,6 +115,12 @@ void show_at_once(Node *p_node) {
 	static auto &last_shown = *new SCByObject<LastTime>();
 	if (p_node->is_physics_interpolated_and_enabled() && !goes_on(last_shown.of(p_node->get_instance_id()))) {
 		p_node->reset_physics_interpolation();
+	}
+}
+
+void show_turned_at_once(Node *p_node) {
+	if (!velocity_of(p_node).booleanize()) {
+		show_at_once(p_node);
 	}
 }
 

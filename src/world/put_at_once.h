@@ -12,9 +12,11 @@ using namespace godot;
 /// For any node that has just been put somewhere. It isn't drawn on the way there either.
 void arrive_at_once(Node *p_node);
 
-/// For a node that has just been put, turned or sized at once, and that the physics takes there as ever: it isn't drawn on
-/// the way there. But what is changed bit by bit is.
+/// For a node that has just been put somewhere at once, and that the physics takes there as ever: it isn't drawn on the way
+/// there. But what is changed bit by bit is.
 void show_at_once(Node *p_node);
+/// The same for one that was turned or sized. Whoever runs goes on evenly.
+void show_turned_at_once(Node *p_node);
 
 /// Of a node and all below it that can be felt. Else a step passes until then.
 void tell_physics_where(Node *p_node);

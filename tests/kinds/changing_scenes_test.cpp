@@ -955,6 +955,12 @@ TEST_F(ShownChangingScenesTest, ATitleBehindAPauseMenuCanBeClicked) {
 	const Ref<Resource> brings = make("SCInstantiateAction", {{"scene", packed(fighter)}});
 	file(ARENA, put("Arena", nullptr, Vector2(), design(Array::make(state("Bringing", Array::make(brings))))));
 
+	// In a game with a paddle, nobody is in the group of players.
+	const char *const paddle = "res://paddle.tscn";
+	file(paddle,
+			put("Level", nullptr, Vector2(),
+					design(Array::make(state("Playing", Array(), Array::make(transition("escape", "Paused"))),
+							state("Paused", Array::make(make("SCPauseGameAction")))))));
 	const auto go = [&](const char *p_path, const Settings &p_more = {}) {
 		return [=, this] {
 			change(p_path, p_more);
@@ -989,6 +995,7 @@ TEST_F(ShownChangingScenesTest, ATitleBehindAPauseMenuCanBeClicked) {
 				 {"by a script that resumes", captured, script_goes(true), free},
 				 {"another level", captured, go(CAVE), captured},
 				 {"a level that brings its player", captured, go(ARENA), captured},
+				 {"a level in which one can pause", hidden, go(paddle), hidden},
 				 {"a level without a player, again", hidden, [&] { restart(); }, hidden, TITLE},
 				 {"without a menu", hidden, go(TITLE), hidden, VILLAGE, false},
 		 }) {
@@ -1001,6 +1008,9 @@ TEST_F(ShownChangingScenesTest, ATitleBehindAPauseMenuCanBeClicked) {
 		}
 		each.leave();
 		EXPECT_EQ(Input::get_singleton()->get_mouse_mode(), each.there) << each.what;
+		change(CAVE);
+		run(0.1);
+		EXPECT_EQ(Input::get_singleton()->get_mouse_mode(), each.in_game) << "in the next level: " << each.what;
 	}
 }
 

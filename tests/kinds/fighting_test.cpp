@@ -10,6 +10,7 @@
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/sprite2d.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
+#include <godot_cpp/classes/world_boundary_shape2d.hpp>
 
 using namespace stage;
 
@@ -322,32 +323,52 @@ TEST_F(FightingTest, AGuardWhoBreaksOffHisRoundLooksWhereHeStrikes) {
 	}
 }
 
+// Seen from above, he may look up or down, whatever his picture shows.
 TEST_F(FightingTest, WhoseScriptTurnsHisPictureStrikesWhereItLooks) {
-	Node *hero = attacker(worlds[0]);
 	Ref<GDScript> script;
 	script.instantiate();
-	script->set_source_code("extends CharacterBody2D");
+	script->set_source_code(R"(extends CharacterBody2D
+var way := Vector2.ZERO
+var falls := false
+func _physics_process(delta):
+	velocity = Vector2(way.x, velocity.y + 900 * delta if falls else way.y)
+	move_and_slide()
+)");
 	ASSERT_EQ(script->reload(), OK);
-	hero->set_script(script);
-	Sprite2D *picture = memnew(Sprite2D);
-	hero->add_child(picture);
-	live(0.5);
-	Node *attacking = hero->get_node_or_null("Machine");
-	struct Blow {
-		const char *what;
-		bool looks_left;
-		float speed;
-	};
-	for (const Blow &blow : {Blow{"stands", true, 0}, {"goes", true, -100}, {"has turned back", false, 0}}) {
-		Node *right = fighter(worlds[0], 0.9, 0, "Right"), *left = fighter(worlds[0], -0.9, 0, "Left");
-		picture->set_flip_h(blow.looks_left);
-		hero->set("velocity", Vector2(blow.speed, 0));
-		attacking->call("send_event", "Go");
+	const double metre = worlds[0].metre;
+	for (const bool falls : {true, false}) {
+		Node *floor = falls
+				? solid<StaticBody2D>("Floor", Vector2(0, (float)(0.35 * metre)), memnew(WorldBoundaryShape2D))
+				: nullptr;
+		Node *hero = attacker(worlds[0]);
+		hero->set_script(script);
+		hero->set_physics_process(true);
+		hero->set("falls", falls);
+		// With bones and polygons in it, there is no sprite.
+		Node2D *picture = memnew(Node2D);
+		hero->add_child(picture);
 		live(0.5);
-		EXPECT_EQ(health(right), blow.looks_left ? 10 : 9) << blow.what;
-		EXPECT_EQ(health(left), blow.looks_left ? 9 : 10) << blow.what;
-		memdelete(right);
-		memdelete(left);
+		for (const bool looks_left : {true, false}) {
+			picture->set_scale(Vector2(looks_left ? -1 : 1, 1));
+			hero->set("way", falls ? Vector2(looks_left ? 1 : -1, 0) : Vector2(0, -100));
+			live(0.1);
+			hero->set("way", Vector2());
+			live(0.1);
+			Node *right = fighter(worlds[0], 0.9, 0, "Right"), *left = fighter(worlds[0], -0.9, 0, "Left"),
+				 *above = fighter(worlds[0], 0, hero->get("position").operator Vector2().y / metre - 0.9, "Above");
+			hero->get_node_or_null("Machine")->call("send_event", "Go");
+			live(0.5);
+			EXPECT_EQ(health(right), falls && !looks_left ? 9 : 10) << falls << looks_left;
+			EXPECT_EQ(health(left), falls && looks_left ? 9 : 10) << falls << looks_left;
+			EXPECT_EQ(health(above), falls ? 10 : 9) << falls << looks_left;
+			for (Node *foe : {right, left, above}) {
+				memdelete(foe);
+			}
+		}
+		memdelete(hero);
+		if (floor) {
+			memdelete(floor);
+		}
 	}
 }
 

@@ -91,8 +91,7 @@ static func arrive(scene: Node, spot := &"", stays_paused := false, saved := {},
 	Visit.now.coming = scene
 	if not stays_paused:
 		SCMachineBase.native_helper(&"end_pause_of_the_gone", [scene.get_tree()])
-	# A puzzle without a player that begins anew has the pointer as before.
-	var pointer: Array = SCMachineBase.native_helper(&"keep_mouse_free_after_menu", [is_restart or _is_played(scene)])
+	SCMachineBase.native_helper(&"keep_mouse_free_after_menu", [_is_played(scene), is_restart])
 	var record: Dictionary = saved if saved else Story.now.left_behind.get(scene.scene_file_path, {})
 	if record:
 		load(SCENE_RETURN).prepare(scene, record)
@@ -100,7 +99,7 @@ static func arrive(scene: Node, spot := &"", stays_paused := false, saved := {},
 		put_back = _put_back.bind(record, spot)
 	Doorway.arrive(scene, spot)
 	# In between, scripts and first states may still build rooms and bring the player.
-	_call_later.call_deferred(_be_there.bind(scene, record, spot, put_back, pointer))
+	_call_later.call_deferred(_be_there.bind(scene, record, spot, put_back))
 
 
 static func _call_later(what: Callable) -> void:
@@ -111,12 +110,11 @@ static func _put_back(scene: Node, record: Dictionary, spot: StringName) -> void
 	load(SCENE_RETURN).put_back(scene, record, spot)
 
 
-# `pointer`: as the game had set it, when it was left free for a title.
-static func _be_there(scene: Variant, record: Dictionary, spot: StringName, put_back: Callable, pointer: Array) -> void:
+static func _be_there(scene: Variant, record: Dictionary, spot: StringName, put_back: Callable) -> void:
 	# A machine may have loaded a saved game, which knows better.
 	var comes := _runs(scene) and is_same(scene, Visit.now.coming)
-	if comes and pointer and _is_played(scene):
-		_give_pointer_back(pointer)
+	if comes and _is_played(scene):
+		SCMachineBase.native_helper(&"keep_mouse_free_after_menu", [true, false])
 	if comes:
 		SceneNodes.number_what_was_made(scene)
 	if comes and record:
@@ -140,14 +138,9 @@ static func _be_there(scene: Variant, record: Dictionary, spot: StringName, put_
 		Visit.now.coming = null
 
 
+# A won level may lead to the next by a menu, and not everybody's hero is in the group of players.
 static func _is_played(scene: Node) -> bool:
-	return not Doorway.players_in(scene).is_empty()
-
-
-# The player was brought only now. Meanwhile, the game may have set another.
-static func _give_pointer_back(pointer: Array) -> void:
-	if SCMachineBase.native_helper(&"mouse_set_by_game", [])[0] == Input.MOUSE_MODE_VISIBLE:
-		SCMachineBase.native_helper(&"put_back_mouse_set_by_game", [pointer])
+	return not Doorway.players_in(scene).is_empty() or ScenePurpose.of(scene).pauses
 
 
 # Any script of the game may go elsewhere.

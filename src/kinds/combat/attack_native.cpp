@@ -12,6 +12,7 @@
 #include "kinds/steering.h"
 #include "world/body_notes.h"
 #include "world/collision_shapes.h"
+#include "world/bodies.h"
 #include "world/facing.h"
 #include "world/physics_queries.h"
 #include "world/velocity.h"
@@ -123,11 +124,13 @@ typename D::Vector way_to_aim(typename D::Node *fighter, const Variant &aimed_at
 /// Where it last went, also while it still turns there. With Look At, and in 3D, it strikes where it looks.
 Vector2 way_ahead(Node2D *fighter) {
 	const Vector2 heading = aims_itself(fighter) ? Vector2() : heading_of(fighter);
-	// Where a script led him since he struck last, nobody has seen. From above, he may look up or down.
-	const Vector2 look = look_by_script(fighter);
-	if (look != Vector2() && to_vector2(velocity_of(fighter)).is_zero_approx() &&
-			std::abs(heading.x) >= std::abs(heading.y)) {
-		return look;
+	// Where a script led him since he struck last, nobody has seen. Who stands on no floor, though he stands, is seen from
+	// above, and may look up or down.
+	if (is_on_floor_of(fighter) && to_vector2(velocity_of(fighter)).is_zero_approx()) {
+		const Vector2 look = look_by_script(fighter);
+		if (look != Vector2()) {
+			return look;
+		}
 	}
 	return heading == Vector2() ? (Vector2)looks_along(fighter) : heading;
 }

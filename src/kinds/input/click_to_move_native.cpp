@@ -425,7 +425,8 @@ bool leans_on_what_is_at(Node *body, const V &place) {
 /// to the other side, or push it on.
 template <typename V>
 bool finds_it_taken(Node *body, Dictionary memory, const V &to, double tolerance) {
-	constexpr int64_t STEPS_IN_VAIN = 20;
+	// A door there may be opening.
+	constexpr int64_t STEPS_IN_VAIN = 90;
 	const bool leans = leans_on_what_is_at(body, to);
 	if (!leans && !memory.has(in_vain())) {
 		return false;

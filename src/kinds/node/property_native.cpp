@@ -102,7 +102,7 @@ struct SetProperty final : SCRepeatingAction {
 			arrive_at_once(node);
 		} else if (property.is_pose && !is_known) {
 			// Whatever is set again and again is seen to move.
-			show_at_once(node);
+			show_turned_at_once(node);
 		}
 		if (!is_known) {
 			confirm(machine, action, index, node, path, value, wanted, memory);
@@ -228,8 +228,10 @@ struct TweenProperty final : SCNativeAction {
 			without_kicks(node, [&] { node->set_indexed(path, goal); });
 			if (ObjectDB::get_instance(id)) {
 				note_way_to_go(machine->slot(index), node, goal, goal);
-				if (property.is_pose) {
+				if (property.is_place) {
 					show_at_once(node);
+				} else if (property.is_pose) {
+					show_turned_at_once(node);
 				}
 			}
 			machine->finish(index);

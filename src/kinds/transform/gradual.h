@@ -37,7 +37,7 @@ struct SCGradualAction : SCNativeAction {
 protected:
 	virtual void put(Node *node, const Variant &value, const Dictionary &memory) const = 0;
 	/// The node was made so at once.
-	virtual void arrive(Node *node) const { show_at_once(node); }
+	virtual void arrive(Node *node) const { show_turned_at_once(node); }
 	/// Makes the change, or begins it, and finishes the action at its end.
 	void set_out(SCMachineBase *machine, Object *action, int index, Node *node, const SCGradualChange &change) const;
 	/// In seconds; 0 for a change that is made at once.
