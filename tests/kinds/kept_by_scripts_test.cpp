@@ -111,6 +111,12 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 					"func play():\n\twave.pop_front().free()\n"
 					"func is_well(): return numbers.get(wave.back()) == 2 and wave.size() == (3 if has_node('Tower') "
 					"else 2)\n"},
+			{"crates that were pushed and broken",
+					"func _ready():\n\tfor i in 3:\n\t\tvar crate = Node2D.new()\n\t\tcrate.position.x = i\n"
+					"\t\tcrate.set_meta('crate', i)\n\t\tadd_child(crate)\n"
+					"func crates(): return get_children().filter(func(each): return each.has_meta('crate'))\n"
+					"func play():\n\tcrates()[2].position.x = 9\n\tcrates()[1].free()\n"
+					"func is_well(): return crates().map(func(each): return each.position.x) == [0.0, 9.0]\n"},
 			{"bullets that are used again",
 					"var bullets := []\n"
 					"func _ready():\n\tfor i in 3:\n\t\tbullets.append(load('res://tower.tscn').instantiate())\n"

@@ -32,7 +32,7 @@ static func follow(scene: Node) -> void:
 
 static func _note_first_one(scene: Variant) -> void:
 	if _runs(scene):
-		SceneNodes.number_what_was_made(scene)
+		Visit.now.made_by_scripts = SceneNodes.number_what_was_made(scene)
 		_note_places(scene)
 
 
@@ -116,7 +116,7 @@ static func _be_there(scene: Variant, record: Dictionary, spot: StringName, put_
 	if comes and _is_played(scene):
 		SCMachineBase.native_helper(&"keep_mouse_free_after_menu", [true, false])
 	if comes:
-		SceneNodes.number_what_was_made(scene)
+		Visit.now.made_by_scripts = SceneNodes.number_what_was_made(scene)
 	if comes and record:
 		put_back.call(scene)
 	if (comes and _runs(scene) and not Doorway.has_arrived(scene) and not Doorway.arrive(scene, spot)

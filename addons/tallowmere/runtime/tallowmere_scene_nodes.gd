@@ -134,25 +134,29 @@ func _add(node: Node, at: String) -> void:
 
 
 # What scripts make as a scene begins gets another name from the engine each time. So it goes by its number, and once the scene
-# has begun anew, it is known again with all that they have told it.
-static func number_what_was_made(scene: Node) -> void:
+# has begun anew, it is known again with all that they have told it. Gives the paths of all that they have made.
+static func number_what_was_made(scene: Node) -> Array:
 	var all := scene.find_children("*", "", true, false)
 	if not (all + [scene]).any(func(node): return ProjectFiles.is_own_script(node.get_script())):
-		return
+		return []
+	var made := all.filter(func(node): return not node.owner)
 	var many := {}
-	for node in all:
-		var made := made_of(node) if node.name.begins_with("@") and not _name_of(node) else ""
-		if made:
-			var alike := _path_in(scene, node.get_parent()).path_join(made.get_file().validate_node_name())
+	for node in made.filter(func(each): return not _name_of(each)):
+		var path := _path_in(node, scene)
+		if node.name.begins_with("@"):
+			var kind: String = made_of(node) if made_of(node) else node.get_class()
+			var alike := path.get_base_dir().path_join(kind.get_file().validate_node_name())
 			many[alike] = many.get(alike, 0) + 1
-			keep_name(node, "%s~%d" % [alike, many[alike]])
+			path = "%s~%d" % [alike, many[alike]]
+		keep_name(node, path)
+	return made.map(_name_of)
 
 
-static func _path_in(scene: Node, node: Node) -> String:
+static func _path_in(node: Node, scene: Node) -> String:
 	if node == scene:
 		return ""
 	var noted := _name_of(node)
-	return noted if noted else _path_in(scene, node.get_parent()).path_join(node.name)
+	return noted if noted else _path_in(node.get_parent(), scene).path_join(node.name)
 
 
 func _free_path_for(node: Node, path: String) -> String:

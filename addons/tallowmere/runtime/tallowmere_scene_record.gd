@@ -20,6 +20,7 @@ const ScenePurpose := preload("tallowmere_scene_purpose.gd")
 const SceneTouches := preload("tallowmere_scene_touches.gd")
 const SceneTravellers := preload("tallowmere_scene_travellers.gd")
 const Story := preload("tallowmere_story.gd")
+const Visit := preload("tallowmere_visit.gd")
 
 # How a thing is that nobody can use any more.
 const TAKEN_AWAY := {&"visible": false, &"disabled": true, &"process_mode": Node.PROCESS_MODE_DISABLED}
@@ -198,7 +199,10 @@ func _is_passing(node: Node) -> bool:
 
 
 func _gone() -> Array:
-	return _origins.gone_from(_now).filter(func(path): return not SceneMenus.holds(_open_menus, path))
+	# Scripts will make anew what they had made at first.
+	var made := Visit.now.made_by_scripts.filter(func(path):
+		return not _now.has(path) and _now.has(path.get_base_dir()) and not _origins.is_aside(path))
+	return (_origins.gone_from(_now) + made).filter(func(path): return not SceneMenus.holds(_open_menus, path))
 
 
 # ---- What there is to say of them ----

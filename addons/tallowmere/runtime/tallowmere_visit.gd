@@ -24,6 +24,8 @@ var saved_early: Array[Callable] = []
 var had_players := false
 # Where each player stood as it came, by their ids.
 var first_places := {}
+# The paths of what the project's scripts had made as it began.
+var made_by_scripts := []
 # Whether the last one who has gone was beaten: of the group "player" (true), and of the other travellers (false).
 var went_beaten := {}
 # The moments after a player was beaten, in which the game may be about to be loaded for that.
