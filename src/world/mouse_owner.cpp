@@ -132,6 +132,15 @@ void keep_mouse_free_after_menu(bool is_played_there, bool begins_anew) {
 	}
 }
 
+void set_mouse_by_game(int64_t mode) {
+	leaves_menu = false;
+	menu_gave_it_back_in = Vector2i(-2, -2);
+	if (std::exchange(is_free_for_title, false)) {
+		set_by_game = (Input::MouseMode)mode;
+	}
+	Input::get_singleton()->set_mouse_mode((Input::MouseMode)mode);
+}
+
 /// Since somebody began to look around.
 static bool is_given_pointer_by_game() {
 	const Input::MouseMode now = Input::get_singleton()->get_mouse_mode();

@@ -24,9 +24,11 @@ void put_back_mouse_set_by_game(const Array &noted);
 
 /// To be called as the player leaves for another scene, perhaps out of a pause menu that has just given the mouse back.
 void note_way_out_of_menu();
-/// To be called as the next scene comes, and once its player was brought. Where nobody plays, as in a title, the pointer stays
-/// free that the menu had freed. A puzzle without a player that begins anew has it as before.
+/// To be called once the next scene is there. Where nobody plays, as in a title, the pointer stays free that the menu had freed.
+/// A puzzle without a player that begins anew has it as before.
 void keep_mouse_free_after_menu(bool is_played_there, bool begins_anew);
+/// As an action of the game says. Nothing else would tell when the pointer is so already.
+void set_mouse_by_game(int64_t mode);
 
 /// The engine's mouse mode as it will be without the pause menu, or -1 when no menu has the mouse.
 int64_t mouse_behind_menu();

@@ -1012,6 +1012,15 @@ TEST_F(ShownChangingScenesTest, ATitleBehindAPauseMenuCanBeClicked) {
 		run(0.1);
 		EXPECT_EQ(Input::get_singleton()->get_mouse_mode(), each.in_game) << "in the next level: " << each.what;
 	}
+	change(VILLAGE);
+	Input::get_singleton()->set_mouse_mode(captured);
+	act("SCPauseGameAction", {});
+	change(TITLE);
+	run(0.1);
+	act("SCSetMouseModeAction", {{"mode", 0}});
+	change(CAVE);
+	run(0.1);
+	EXPECT_EQ(Input::get_singleton()->get_mouse_mode(), free) << "as the title has set it";
 }
 
 TEST_F(ChangingScenesTest, WhoeverPausesWhileItFadesTakesThePauseAlong) {

@@ -146,6 +146,37 @@ TEST_F(ScriptsOfTheirOwnTest, KeepTheRunningSceneInAnAutoload) {
 	memdelete(changer);
 }
 
+// Who was beaten is asked for by name all the same, but doesn't count.
+TEST_F(ScriptsOfTheirOwnTest, ListenToEachEnemyByName) {
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), hero_design);
+	for (const char *name : {"Slime", "Bat"}) {
+		put(name, top)->add_to_group("enemies", true);
+	}
+	top->set_script(compiled(R"(extends Node2D
+var heard := 0
+var left := 0
+func _ready():
+	for enemy in [$Slime, $Bat]: enemy.renamed.connect(func(): heard += 1)
+	left = get_tree().get_nodes_in_group("enemies").size() + get_child_count()
+)"));
+	enter(top);
+	memdelete(in_scene("Slime"));
+	save();
+	const auto expect = [&](const char *how) {
+		EXPECT_FALSE(in_scene("Slime")) << how;
+		EXPECT_EQ(scene()->get("left"), Variant(3)) << how;
+		in_scene("Bat")->emit_signal("renamed");
+		EXPECT_EQ(scene()->get("heard"), Variant(1)) << how;
+	};
+	act(SAVING, doing(LOAD_THE_SCENE));
+	run(0.1);
+	expect("loaded");
+	change(CAVE);
+	change(LEVEL);
+	expect("after a visit");
+}
+
 TEST_F(ScriptsOfTheirOwnTest, ConnectARoomOnlyAfterItHasSavedTheGame) {
 	Node *room = put("Room", nullptr, Vector2(), design(Array::make(state("Saving", Array::make(saves())))));
 	room->set_script(compiled("extends Node2D\nsignal left"));

@@ -91,7 +91,6 @@ static func arrive(scene: Node, spot := &"", stays_paused := false, saved := {},
 	Visit.now.coming = scene
 	if not stays_paused:
 		SCMachineBase.native_helper(&"end_pause_of_the_gone", [scene.get_tree()])
-	SCMachineBase.native_helper(&"keep_mouse_free_after_menu", [_is_played(scene), is_restart])
 	var record: Dictionary = saved if saved else Story.now.left_behind.get(scene.scene_file_path, {})
 	if record:
 		load(SCENE_RETURN).prepare(scene, record)
@@ -99,7 +98,7 @@ static func arrive(scene: Node, spot := &"", stays_paused := false, saved := {},
 		put_back = _put_back.bind(record, spot)
 	Doorway.arrive(scene, spot)
 	# In between, scripts and first states may still build rooms and bring the player.
-	_call_later.call_deferred(_be_there.bind(scene, record, spot, put_back))
+	_call_later.call_deferred(_be_there.bind(scene, record, spot, put_back, is_restart))
 
 
 static func _call_later(what: Callable) -> void:
@@ -110,11 +109,12 @@ static func _put_back(scene: Node, record: Dictionary, spot: StringName) -> void
 	load(SCENE_RETURN).put_back(scene, record, spot)
 
 
-static func _be_there(scene: Variant, record: Dictionary, spot: StringName, put_back: Callable) -> void:
+static func _be_there(scene: Variant, record: Dictionary, spot: StringName, put_back: Callable, is_restart: bool) -> void:
 	# A machine may have loaded a saved game, which knows better.
 	var comes := _runs(scene) and is_same(scene, Visit.now.coming)
-	if comes and _is_played(scene):
-		SCMachineBase.native_helper(&"keep_mouse_free_after_menu", [true, false])
+	if comes:
+		# A title may have set the pointer itself by now, and a first state may have brought the player.
+		SCMachineBase.native_helper(&"keep_mouse_free_after_menu", [_is_played(scene), is_restart])
 	if comes:
 		Visit.now.made_by_scripts = SceneNodes.number_what_was_made(scene)
 	if comes and record:

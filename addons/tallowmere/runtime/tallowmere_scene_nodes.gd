@@ -137,7 +137,7 @@ func _add(node: Node, at: String) -> void:
 # has begun anew, it is known again with all that they have told it. Gives the paths of all that they have made.
 static func number_what_was_made(scene: Node) -> Array:
 	var all := scene.find_children("*", "", true, false)
-	if not (all + [scene]).any(func(node): return ProjectFiles.is_own_script(node.get_script())):
+	if not have_scripts(all + [scene]):
 		return []
 	var made := all.filter(func(node): return not node.owner)
 	var many := {}
@@ -209,8 +209,10 @@ static func _made_with(node: Node, scene: Node) -> Node:
 
 
 # Before the nodes come into the tree: no node that is gone, switched off, or on to other things is to make a noise first.
-static func prepare(top: Node, record: Dictionary, path := "") -> void:
+# `is_to_run`: the whole scene comes.
+static func prepare(top: Node, record: Dictionary, path := "", is_to_run := false) -> void:
 	var there: Dictionary = new(top, true, path).nodes
+	var has_scripts := is_to_run and have_scripts([top] + top.find_children("*", "", true, false))
 	spare_those_who_left(top, there, record)
 	for place in there:
 		var node = there[place]
@@ -218,7 +220,10 @@ static func prepare(top: Node, record: Dictionary, path := "") -> void:
 		if not is_instance_valid(node):
 			continue
 		if place in record.gone:
-			node.free()
+			if has_scripts:
+				_let_go_once_ready(node, top)
+			else:
+				node.free()
 			continue
 		var about: Dictionary = record.nodes.get(place, {})
 		if about.get("properties", {}).get(&"process_mode") is int:
@@ -226,6 +231,30 @@ static func prepare(top: Node, record: Dictionary, path := "") -> void:
 		# A machine that begins anew does so with what it knows.
 		if about.has("values") and node is SCMachine:
 			node._core_wait_for_record()
+
+
+# Many scripts ask for each enemy by name in _ready, to listen to him, and would end there. So he goes behind that. Until then he does
+# nothing, and whoever counts the enemies doesn't find him.
+static func _let_go_once_ready(node: Node, top: Node) -> void:
+	node.process_mode = Node.PROCESS_MODE_DISABLED
+	if &"visible" in node:
+		node.visible = false
+	for part in [node] + node.find_children("*", "", true, false):
+		for group in part.get_groups():
+			part.remove_from_group(group)
+		if part is SCMachine:
+			part._core_wait_for_record()
+	var above := node.get_parent()
+	var owner := node.owner
+	node.owner = null
+	above.remove_child(node)
+	above.add_child(node, false, Node.INTERNAL_MODE_BACK)
+	node.owner = owner
+	top.ready.connect(node.free, CONNECT_ONE_SHOT)
+
+
+static func have_scripts(nodes: Array) -> bool:
+	return nodes.any(func(node): return ProjectFiles.is_own_script(node.get_script()))
 
 
 # Nodes that had left what is gone aren't gone with it, such as a hero who stepped out of a cart before it broke. They wait at the

@@ -65,7 +65,7 @@ var _travelling := []
 static func prepare(scene: Node, record: Dictionary) -> void:
 	SCMachineBase.native_helper(&"hold_newcomers", [true])
 	Outside.expect(record.outside, true)
-	SceneNodes.prepare(scene, record)
+	SceneNodes.prepare(scene, record, "", true)
 
 
 # The machines of travellers, and those that have come with a newer version of the game.

@@ -146,7 +146,7 @@ static func _save_again_if_early(scene: Node, machine: Node, save_it: Callable) 
 	if is_same(scene, Visit.now.coming):
 		Visit.now.saved_early.append(save_it)
 	elif (not scene.is_node_ready() or scene != scene.get_tree().current_scene
-			or (_has_just_begun(machine) and _has_scripts_of_its_own(scene))):
+			or (_has_just_begun(machine) and SceneNodes.came_apart(machine, scene, scene) and _has_scripts_of_its_own(scene))):
 		# A script that has put a level there has yet to listen to it, or to tell the engine of it.
 		save_it.call_deferred()
 	elif SCMachineBase.native_helper(&"has_leaving_in_it", [scene]):
@@ -260,7 +260,7 @@ static func _is_to_begin_anew(scene: Node, machine: Node) -> bool:
 
 # The only one with a script may be gone, and others had heard of it by his signals.
 static func _has_scripts_of_its_own(scene: Node) -> bool:
-	return (([scene] + scene.find_children("*", "", true, false)).any(func(node): return ProjectFiles.is_own_script(node.get_script()))
+	return (SceneNodes.have_scripts([scene] + scene.find_children("*", "", true, false))
 			or _are_scripts_in(load(scene.scene_file_path).get_state()))
 
 

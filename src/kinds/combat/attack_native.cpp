@@ -124,13 +124,12 @@ typename D::Vector way_to_aim(typename D::Node *fighter, const Variant &aimed_at
 /// Where it last went, also while it still turns there. With Look At, and in 3D, it strikes where it looks.
 Vector2 way_ahead(Node2D *fighter) {
 	const Vector2 heading = aims_itself(fighter) ? Vector2() : heading_of(fighter);
+	// Asked in each blow, as it learns from that whether his script turns him.
+	const Vector2 look = look_by_script(fighter);
 	// Where a script led him since he struck last, nobody has seen. Who stands on no floor, though he stands, is seen from
 	// above, and may look up or down.
-	if (is_on_floor_of(fighter) && to_vector2(velocity_of(fighter)).is_zero_approx()) {
-		const Vector2 look = look_by_script(fighter);
-		if (look != Vector2()) {
-			return look;
-		}
+	if (look != Vector2() && is_on_floor_of(fighter) && to_vector2(velocity_of(fighter)).is_zero_approx()) {
+		return look;
 	}
 	return heading == Vector2() ? (Vector2)looks_along(fighter) : heading;
 }

@@ -1,6 +1,7 @@
 // What Screen Settings, Get Screen Size, Set Language and Set Mouse Mode do while a machine runs.
 #include "kinds/action_shapes.h"
 #include "kinds/scene/options.h"
+#include "world/mouse_owner.h"
 
 #include <godot_cpp/classes/display_server.hpp>
 #include <godot_cpp/classes/engine.hpp>
@@ -178,7 +179,7 @@ struct SetMouseMode final : SCNativeAction {
 	using K = SCSetMouseModeAction;
 
 	void enter(SCMachineBase *machine, Object *action, int index) override {
-		Input::get_singleton()->set_mouse_mode(engine_mode(SC_SETTING(action, mode)));
+		set_mouse_by_game(engine_mode(SC_SETTING(action, mode)));
 		const int64_t cursor = SC_SETTING(action, cursor);
 		if (cursor == K::DEFAULT) {
 			Input::get_singleton()->set_custom_mouse_cursor(Ref<Resource>());
