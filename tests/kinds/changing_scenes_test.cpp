@@ -957,10 +957,10 @@ TEST_F(ShownChangingScenesTest, ATitleBehindAPauseMenuCanBeClicked) {
 
 	// In a game with a paddle, nobody is in the group of players.
 	const char *const paddle = "res://paddle.tscn";
-	file(paddle,
-			put("Level", nullptr, Vector2(),
-					design(Array::make(state("Playing", Array(), Array::make(transition("escape", "Paused"))),
-							state("Paused", Array::make(make("SCPauseGameAction")))))));
+	Node *wall = put("Level");
+	wall->add_child(memnew(Area2D));
+	file(paddle, wall);
+
 	const auto go = [&](const char *p_path, const Settings &p_more = {}) {
 		return [=, this] {
 			change(p_path, p_more);
@@ -995,7 +995,7 @@ TEST_F(ShownChangingScenesTest, ATitleBehindAPauseMenuCanBeClicked) {
 				 {"by a script that resumes", captured, script_goes(true), free},
 				 {"another level", captured, go(CAVE), captured},
 				 {"a level that brings its player", captured, go(ARENA), captured},
-				 {"a level in which one can pause", hidden, go(paddle), hidden},
+				 {"a level with a paddle", hidden, go(paddle), hidden},
 				 {"a level without a player, again", hidden, [&] { restart(); }, hidden, TITLE},
 				 {"without a menu", hidden, go(TITLE), hidden, VILLAGE, false},
 		 }) {

@@ -138,9 +138,10 @@ static func _be_there(scene: Variant, record: Dictionary, spot: StringName, put_
 		Visit.now.coming = null
 
 
-# A won level may lead to the next by a menu, and not everybody's hero is in the group of players.
+# Not everybody's hero is in the group of players, and a script may lead him. But a title has nobody who could touch anything.
 static func _is_played(scene: Node) -> bool:
-	return not Doorway.players_in(scene).is_empty() or ScenePurpose.of(scene).pauses
+	return not (Doorway.players_in(scene).is_empty() and scene.find_children("*", "CollisionObject2D", true, false).is_empty()
+			and scene.find_children("*", "CollisionObject3D", true, false).is_empty())
 
 
 # Any script of the game may go elsewhere.
