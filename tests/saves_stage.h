@@ -53,6 +53,16 @@ protected:
 		change(p_scene);
 		act(SAVING, doing(LOAD_THE_SCENE));
 	}
+	/// In the running level, and on the next day. p_expect: gets a word on which it was.
+	template <typename Do>
+	void expect_loaded(const Do &p_expect) {
+		act(SAVING, doing(LOAD_THE_SCENE));
+		run(0.1);
+		p_expect("loaded");
+		load_the_next_day(LEVEL);
+		run(0.1);
+		p_expect("loaded the next day");
+	}
 };
 
 } // namespace stage

@@ -162,12 +162,7 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 		change(CAVE);
 		change(LEVEL);
 		expect("after a visit");
-		act(SAVING, doing(LOAD_THE_SCENE));
-		run(0.1);
-		expect("loaded");
-		load_the_next_day(LEVEL);
-		run(0.1);
-		expect("loaded the next day");
+		expect_loaded(expect);
 	}
 	memdelete(game);
 }

@@ -105,12 +105,7 @@ func _ready():
 		EXPECT_EQ(in_scene("Screen/Keys")->get("selected"), Variant(1)) << how;
 		EXPECT_EQ(in_scene("Screen/Gold")->get("text"), Variant("7")) << how;
 	};
-	act(SAVING, doing(LOAD_THE_SCENE));
-	run(0.1);
-	expect("loaded");
-	load_the_next_day(LEVEL);
-	run(0.1);
-	expect("loaded the next day");
+	expect_loaded(expect);
 	memdelete(options);
 }
 

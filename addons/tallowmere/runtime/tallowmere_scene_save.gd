@@ -253,9 +253,7 @@ static func load_into(machine: Node, path: String) -> bool:
 # What the project's scripts remember, and whom they wait for, is in no record: that the hero is dead, or whom the enemy is after. Only
 # a new scene forgets it, and one that is only coming is new.
 static func _is_to_begin_anew(scene: Node, machine: Node) -> bool:
-	if _is_only_coming(scene, machine):
-		return false
-	return _has_scripts_of_its_own(scene)
+	return not _is_only_coming(scene, machine) and _has_scripts_of_its_own(scene)
 
 
 # The only one with a script may be gone, and others had heard of it by his signals.
