@@ -7,6 +7,7 @@
 #include "common/thresholds.h"
 #include "kinds/action_shapes.h"
 #include "kinds/steering.h"
+#include "kinds/stride.h"
 #include "kinds/transform/kicks.h"
 #include "kinds/transform/paths.h"
 #include "kinds/transform/places.h"
@@ -108,9 +109,6 @@ struct Journey {
 	}
 };
 
-bool is_longer_than_a_step(const Vector2 &way) { return way.length() > LONGER_THAN_A_STEP * PIXELS_PER_METRE; }
-bool is_longer_than_a_step(const Vector3 &way) { return way.length() > LONGER_THAN_A_STEP; }
-
 /// What is too short to tell a direction, squared.
 constexpr float NO_STEP = 0.000001f;
 
@@ -199,7 +197,7 @@ private:
 		const Place stands_at = node->get_position();
 		const Place turned_at = journey.turned_at.get_type() == Variant::NIL ? stands_at : (Place)journey.turned_at;
 		// A round may end where it begins, and a path where the last one has led.
-		if (may_jump && is_longer_than_a_step(node->get_global_position() - came_from)) {
+		if (may_jump && (node->get_global_position() - came_from).length() > LONGER_THAN_A_STEP * metre_for(node)) {
 			show_at_once(node);
 		}
 		if (may_jump || !turns || face(node, around.xform(stands_at) - around.xform(turned_at))) {
