@@ -14,8 +14,10 @@ static constexpr SCDoc docs_of_methods[] = {
 		{"SCMachine", "start()",
 				"Starts it in its first state, with all variables at their starting values. If it runs, it stops "
 				"first. Call this after [method Node.add_child]: outside of the scene, nothing in the first state can "
-				"be moved or spawned.\nA machine that leaves the scene and comes back goes on in the state that it "
-				"was in. To use an enemy again from the beginning, turn [member autostart] off, call this after "
+				"be moved or spawned.\nA machine that a script takes out of the scene and puts back goes on in the "
+				"state that it was in, and does what that state does once more. So let a chest's state that gives the "
+				"coins lead on to an empty one. To use an enemy again from the beginning, turn [member autostart] off, "
+				"call this after "
 				"[method Node.add_child], and [method SCMachineBase.stop] before [method Node.remove_child]."},
 		{"SCMachine", "all_states()", "Every state of its design, also those inside of others."},
 		{"SCMachine", "node_at()",

@@ -8,6 +8,7 @@
 // In a scene that comes back, the machines wait until all is as it was left.
 #include "common/helper_of.h"
 #include "common/ids.h"
+#include "common/names.h"
 #include "machine/hold.h"
 #include "sc_machine_base.h"
 #include "sc_native_actions.h"
@@ -18,9 +19,29 @@
 #include <optional>
 #include <utility>
 
+/// The engine calls a node ready as soon as its `_ready` begins. So the topmost one of a scene that is coming is connected to
+/// this until that is over.
+static void hear_that_all_is_there() {}
+
+static bool is_heard(const Node *p_node) {
+	return p_node->is_connected(SC_NAME("ready"), callable_mp_static(&hear_that_all_is_there));
+}
+
+static bool is_coming(const Node *p_node) { return !p_node->is_node_ready() || is_heard(p_node); }
+
+static void listen_to_scene_around(Node *p_node) {
+	Node *topmost = nullptr;
+	for (Node *node = p_node; node; node = node->get_parent()) {
+		topmost = is_coming(node) ? node : topmost;
+	}
+	if (topmost && !is_heard(topmost)) {
+		topmost->connect(SC_NAME("ready"), callable_mp_static(&hear_that_all_is_there), Object::CONNECT_ONE_SHOT);
+	}
+}
+
 bool SCMachineBase::is_scene_coming() const {
 	const Node *node = is_inside_tree() ? this : nullptr;
-	while (node && node->is_node_ready()) {
+	while (node && !is_coming(node)) {
 		node = node->get_parent();
 	}
 	return node != nullptr;
@@ -29,6 +50,7 @@ bool SCMachineBase::is_scene_coming() const {
 void SCMachineBase::arrive_later(Array p_states) {
 	resume_states = p_states;
 	is_arriving = true;
+	listen_to_scene_around(this);
 	std::vector<uint64_t> &newcomers = SCMachineShared::get().newcomers;
 	if (newcomers.empty()) {
 		// Nothing tells when a node has been switched on, and one that is to be made ready anew never counts as ready.

@@ -78,6 +78,14 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 					"func is_well():\n\tif levels.tower != $Tower or has_node('Guard'): return false\n"
 					"\tgo_to('guard')\n\tvar is_there = has_node('Guard') and not has_node('Tower')\n"
 					"\tgo_to('tower')\n\treturn is_there\n"},
+			{"a first room that comes a moment later, and only once",
+					"func go_to(name):\n"
+					"\tfor each in ['Guard', 'Tower']: if has_node(each): get_node(each).free()\n"
+					"\tadd_child(load('res://%s.tscn' % name).instantiate())\n"
+					"func _ready():\n\tif has_meta('begun'): return\n\tset_meta('begun', true)\n"
+					"\tawait get_tree().process_frame\n\tgo_to('guard')\n"
+					"func play(): go_to('tower')\n"
+					"func is_well(): return has_node('Tower') and not has_node('Guard')\n"},
 			{"whom a func without a name hears",
 					"var heard := 0\n"
 					"func _ready():\n\tfor i in 3:\n\t\tvar tower = load('res://tower.tscn').instantiate()\n"

@@ -268,3 +268,20 @@ TEST_F(ScriptsOfTheirOwnTest, TellTheEngineOfAnotherSceneOnlyOnceItIsThere) {
 		EXPECT_EQ(SCMachine::global_value("visits"), Variant(6)) << "as this scene began";
 	}
 }
+
+// The engine tells of a new child while the script that adds it is still at work.
+TEST_F(ScriptsOfTheirOwnTest, HaveDoneTheirReadyBeforeMachinesBegin) {
+	const Ref<Resource> reading =
+			design(Array::make(state("Reading",
+						   Array::make(make("SCGetPropertyAction", {{"property", "hp"}, {"store_in", "hp"}})))),
+					Array::make(variable("hp", 0)));
+	for (const char *change : {"add_child(Node.new())", "$Bar.free()", "move_child($Bar, 0)"}) {
+		Node *enemy = put("Enemy", nullptr, Vector2(), reading);
+		put("Bar", enemy);
+		enemy->set_script(
+				compiled(std::string("extends Node2D\nvar hp := 0\nfunc _ready():\n\t") + change + "\n\thp = 5"));
+		root->add_child(enemy);
+		EXPECT_EQ(machine_in(enemy)->call("get_value", "hp"), Variant(5)) << change;
+		memdelete(enemy);
+	}
+}

@@ -228,9 +228,18 @@ static func prepare(top: Node, record: Dictionary, path := "", is_to_run := fals
 		var about: Dictionary = record.nodes.get(place, {})
 		if about.get("properties", {}).get(&"process_mode") is int:
 			node.process_mode = about.properties[&"process_mode"]
+		if has_scripts:
+			_give_metadata(node, about.get("properties", {}))
 		# A machine that begins anew does so with what it knows.
 		if about.has("values") and node is SCMachine:
 			node._core_wait_for_record()
+
+
+# Scripts ask in _ready what they have noted there, such as that the countdown is over.
+static func _give_metadata(node: Node, properties: Dictionary) -> void:
+	for property in properties:
+		if property.begins_with("metadata/") and not property.begins_with("metadata/tallowmere"):
+			node.set(property, properties[property])
 
 
 # Many scripts ask for each enemy by name in _ready, to listen to him, and would end there. So he goes behind that. Until then he does
