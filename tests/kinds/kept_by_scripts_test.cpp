@@ -99,6 +99,14 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 					"\tadd_child(hunter)\n\thunter.chased = $Hero\n\thunter.set_process(true)\n"
 					"func is_well(): return (not has_node('Hunter')\n"
 					"\t\tor ($Hunter.chased == $Hero and $Hunter.is_processing()))\n"},
+			{"an enemy that is told whom to chase before it comes",
+					"func play():\n\tvar hunter = load('res://hunter.tscn').instantiate()\n"
+					"\thunter.chased = $Hero\n\tadd_child(hunter)\n"
+					"func is_well(): return $Hunter.has_found and $Hunter.chased == $Hero\n"},
+			{"whom an autoload knows and hears",
+					"func play():\n\t$/root/Game.battle = $House\n\t$House.renamed.connect($/root/Game.hear)\n"
+					"func is_well(): return $/root/Game.battle == $House and "
+					"$House.renamed.is_connected($/root/Game.hear)\n"},
 			{"the rest of a wave",
 					"var wave: Array[Node] = []\n"
 					"func play():\n\tfor i in 3:\n\t\twave.append(load('res://tower.tscn').instantiate())\n"
@@ -134,7 +142,7 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 					"each.scene_file_path).size() == 4)\n"},
 	};
 	Node *game = put_plain("Game");
-	game->set_script(compiled("extends Node\nvar battle\nvar wave := []\n"));
+	game->set_script(compiled("extends Node\nvar battle\nvar wave := []\nfunc hear(): pass\n"));
 	tree->get_root()->add_child(game);
 	Node *guard = put_plain("Guard");
 	put_plain("Sword", guard);
@@ -143,7 +151,8 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 	file("res://tower.tscn", put_plain("Tower"));
 	Node *hunter = put_plain("Hunter");
 	hunter->set_script(compiled(
-			"extends Node\nvar chased: Node\nfunc _ready(): set_process(false)\nfunc _process(_delta): pass\n"));
+			"extends Node\nvar chased: Node\nvar has_found := false\n"
+			"func _ready():\n\thas_found = chased != null\n\tset_process(false)\nfunc _process(_delta): pass\n"));
 	file("res://hunter.tscn", hunter);
 	const Ref<PackedScene> coin = file("res://coin.tscn", put_plain("Coin"));
 	for (const auto &each : cases) {

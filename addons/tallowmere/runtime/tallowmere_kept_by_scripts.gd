@@ -145,6 +145,14 @@ static func put_back(scene: Node, notes: Dictionary, nodes: Dictionary) -> void:
 			_give_back(holders[path], notes.get(path, {}), nodes)
 
 
+# Those who are still to come into the tree ask in _ready for whom they were told of before that. `made`: by their paths.
+static func tell_first(made: Dictionary, notes: Dictionary, nodes: Dictionary) -> void:
+	for path in made:
+		if (notes.has(path) and not nodes.has(path) and is_instance_valid(made[path])
+				and ProjectFiles.is_own_script(made[path].get_script())):
+			_give_back(made[path], notes[path], nodes)
+
+
 static func _give_back(holder: Node, notes: Dictionary, nodes: Dictionary) -> void:
 	for variable in _may_hold_nodes(holder.get_script()):
 		var then = notes.get(variable)

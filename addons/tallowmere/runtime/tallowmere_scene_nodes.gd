@@ -194,16 +194,15 @@ static func made_of(node: Node) -> String:
 	return SCMachineBase.native_helper(&"made_of", [node])
 
 
-# Whether the game has made one of them without the other. Those who come together find each other by themselves.
+# Whether the game has made one of them without the other, or one lies outside of the scene. Those who come together find each
+# other by themselves.
 static func came_apart(one: Node, other: Node, scene: Node) -> bool:
 	return _made_with(one, scene) != _made_with(other, scene)
 
 
-# What the game has made, with the node in it; null for the scene's own, and outside of it.
+# What the game has made, with the node in it; the root for what lies outside of the scene, and null for the scene's own.
 static func _made_with(node: Node, scene: Node) -> Node:
-	if not scene.is_ancestor_of(node):
-		return null
-	while node != scene and not made_of(node):
+	while node != scene and node.get_parent() and not made_of(node):
 		node = node.get_parent()
 	return node if node != scene else null
 

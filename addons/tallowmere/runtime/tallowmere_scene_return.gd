@@ -230,6 +230,7 @@ func _bring_back() -> void:
 	var spare := all.keys().filter(func(path): return _nodes.has(path)).map(func(path): return all[path])
 	for node in spare.filter(_can_leave):
 		node.get_parent().remove_child(node)
+	KeptByScripts.tell_first(all, _record.kept, _everybody())
 	for path in all:
 		if not _nodes.has(path) and is_instance_valid(all[path]) and not _origins.is_aside(path):
 			_put_there(path, all[path], owner_of[path])
