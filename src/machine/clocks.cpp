@@ -47,6 +47,9 @@ static void advance_clocks(bool p_physics) {
 	SCMachineClock::note_frame(p_physics, delta, tree->is_paused());
 	if (tree->is_paused()) {
 		show_cameras_moved_in_pause(root, p_physics);
+		if (p_physics) {
+			keep_given_in_pause();
+		}
 	}
 }
 

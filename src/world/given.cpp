@@ -62,9 +62,14 @@ bool is_out_of_physics(uint64_t p_platform) {
 	return is_out;
 }
 
+std::vector<Given> &noted_given() {
+	static auto &given = *new std::vector<Given>();
+	return given;
+}
+
 /// Those that the platforms themselves may not tell yet.
 std::vector<Given> &all_given() {
-	static auto &given = *new std::vector<Given>();
+	std::vector<Given> &given = noted_given();
 	const uint64_t now = Engine::get_singleton()->get_physics_frames();
 	std::erase_if(given, [now](Given &each) {
 		if (each.frame + STEPS_TO_BE_THERE <= now && is_out_of_physics(each.platform)) {
@@ -275,6 +280,12 @@ bool has_ground_turned_at_once(const Node *p_body) {
 }
 
 SC_AT_UNLOADING(all_given) { all_given().clear(); }
+
+void keep_given_in_pause() {
+	for (Given &each : noted_given()) {
+		each.frame++;
+	}
+}
 
 void let_placed_bodies_catch_up() {
 	for (const uint64_t id : lately_placed()) {

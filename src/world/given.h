@@ -69,6 +69,8 @@ public:
 /// What a property of the node holds, for who only reads it: a platform that was put somewhere is there.
 Variant property_as_given(Node *p_node, const NodePath &p_property);
 
+/// To be called for each physics frame in a pause: no step comes in which platforms would hear where they were put.
+void keep_given_in_pause();
 /// A ship that wraps around the screen is read and put back in each frame, and its node is a step behind the physics: it would be
 /// held on the spot. So a frame begins with all who were placed in the last one where the physics has them.
 void let_placed_bodies_catch_up();

@@ -769,6 +769,23 @@ TEST_F(ComingBackTest, ALiftInARoomThatIsOffStaysWhereItIs) {
 	});
 }
 
+// It tells where it stood a step ago, and in a pause no step comes that would tell it more.
+TEST_F(ComingBackTest, ALiftThatIsSavedAfterAPauseMeetsItsLedge) {
+	Node *top = level();
+	does<AnimatableBody2D>("Lift", top,
+			Array::make(make("SCMoveToAction", {{"to", Vector2(0, -300)}, {"duration", 1.0}, {"relative", true}})));
+	enter(top);
+	go();
+	run(0.5);
+	tree->set_pause(true);
+	run(0.2);
+	tree->set_pause(false);
+	expect_each_time([&](const char *how) {
+		run(1);
+		EXPECT_LT(place_of("Lift").distance_to(Vector2(0, -300)), 0.1) << how;
+	});
+}
+
 TEST_F(ComingBackTest, DrawingsOnTheScreenAreNoPartOfIt) {
 	Node *top = level();
 	does<Label>("Goal", below(top, "CanvasLayer", "Screen"),
