@@ -175,6 +175,42 @@ TEST_F(TimeAndOptionsTest, ASlowDownThatIsNoLongerPutBackLeavesNothingInForce) {
 	EXPECT_EQ(speed(), 1.0);
 }
 
+// Such as for the hit stop that many games have: a script slows time, and sets normal speed after some tenths of a second.
+TEST_F(TimeAndOptionsTest, ASlowDownLeavesTheSpeedAsAScriptHasSetItSince) {
+	const auto script_sets = [](double p_scale) { Engine::get_singleton()->set_time_scale(p_scale); };
+	script_sets(0.05);
+	Node *first = slow_down(0.3);
+	script_sets(1);
+	leave(first);
+	EXPECT_EQ(speed(), 1) << "begun in the hit stop";
+
+	first = slow_down(0.3);
+	script_sets(0.05);
+	leave(first);
+	EXPECT_EQ(speed(), 0.05) << "ended in the hit stop";
+
+	first = slow_down(0.3);
+	Node *second = slow_down(0.2);
+	script_sets(1);
+	leave(second);
+	EXPECT_EQ(speed(), 0.3) << "the other is still in force";
+	leave(first);
+	EXPECT_EQ(speed(), 1);
+
+	script_sets(0.05);
+	first = slow_down(1);
+	script_sets(1);
+	leave(first);
+	EXPECT_EQ(speed(), 1) << "a state with normal speed, begun in the hit stop";
+
+	first = slow_down(1);
+	script_sets(0.05);
+	leave(slow_down(0.3));
+	script_sets(1);
+	leave(first);
+	EXPECT_EQ(speed(), 1) << "another one within such a state";
+}
+
 TEST_F(TimeAndOptionsTest, AHitStopThatWaitsForItselfSaysSo) {
 	const auto warnings_of = [&](const Settings &p_wait, const char *p_way_out, bool p_is_inside = false,
 									 const char *p_kind = "SCWaitAction", const char *p_name = "Wait") {

@@ -106,12 +106,17 @@ private:
 
 // ---- Set Time Scale ----
 
-/// The scale from before the first that is in force.
-double scale_before = 1.0;
+/// As it was last put here. When the engine has another one, a script has set that since.
+double last_put = 1.0;
+/// The scale from before the first that is in force, and what had last been put here until then.
+double scale_before = 1.0, last_put_before = 1.0;
+
+double scale_now() { return Engine::get_singleton()->get_time_scale(); }
 
 void set_scale(double scale) {
 	Engine *engine = Engine::get_singleton();
 	engine->set_time_scale(scale);
+	last_put = scale;
 	if (SceneTree *tree = Object::cast_to<SceneTree>(engine->get_main_loop()); tree && scale == 0) {
 		SCStandstill::begin(tree);
 	}
@@ -129,24 +134,46 @@ double scale_in_force() {
 	return scale_before;
 }
 
+/// To be called before the scale is put while some are in force: what a script has set since is what to come back to. But not its
+/// slow motion, which it ends by itself.
+void notice_scripts() {
+	const double now = scale_now();
+	if (now != last_put && now >= 1) {
+		scale_before = now;
+	}
+}
+
 /// To be called when somebody stands still for a while, and after it. Until then his states can't end, and a hit stop would last
 /// as long as the talk.
 void work_out_scale() {
 	if (!SCSetTimeScaleAction::_in_force().is_empty()) {
+		notice_scripts();
 		set_scale(scale_in_force());
 	}
 }
 
+/// Once the last one has ended. What a script has set meanwhile stays.
+void put_back_scale() {
+	if (scale_now() == last_put) {
+		set_scale(scale_before);
+	}
+	last_put = last_put_before;
+}
+
 /// How fast time runs without what ends with a state.
-double lasting_scale() {
-	return SCSetTimeScaleAction::_in_force().is_empty() ? Engine::get_singleton()->get_time_scale() : scale_before;
+double lasting_scale() { return SCSetTimeScaleAction::_in_force().is_empty() ? scale_now() : scale_before; }
+/// Whether a script has set that. Normal speed and standstill are as good as nobody's.
+bool is_lasting_scale_by_script() {
+	const double scale = lasting_scale();
+	return scale != 0 && scale != 1 &&
+			scale != (SCSetTimeScaleAction::_in_force().is_empty() ? last_put : last_put_before);
 }
 /// Players may have changed the file that it comes from.
 void set_lasting_scale(double scale) {
 	if (!(scale > 0) || !std::isfinite(scale)) {
 		return;
 	}
-	scale_before = scale;
+	scale_before = last_put_before = scale;
 	if (SCSetTimeScaleAction::_in_force().is_empty()) {
 		set_scale(scale);
 	}
@@ -160,7 +187,14 @@ struct SetTimeScale final : SCNativeAction {
 		if (SC_SETTING(action, restore_on_exit)) {
 			Array in_force = K::_in_force();
 			if (in_force.is_empty()) {
-				scale_before = Engine::get_singleton()->get_time_scale();
+				scale_before = scale_now();
+				last_put_before = last_put;
+			} else {
+				notice_scripts();
+			}
+			// A script that ends its slow motion meanwhile changes nothing then, and wouldn't be noticed.
+			if (scale == 1 && scale_before < 1 && scale_before != last_put_before) {
+				scale_before = 1;
 			}
 			in_force.push_back(Array::make(++last_entry, scale, machine->get_instance_id()));
 			machine->slot(index)[SC_NAME("mine")] = last_entry;
@@ -184,8 +218,13 @@ struct SetTimeScale final : SCNativeAction {
 				break;
 			}
 		}
-		if (SC_SETTING(action, restore_on_exit)) {
-			set_scale(scale_in_force());
+		if (!SC_SETTING(action, restore_on_exit)) {
+			return;
+		}
+		if (in_force.is_empty()) {
+			put_back_scale();
+		} else {
+			work_out_scale();
 		}
 	}
 
@@ -202,7 +241,7 @@ private:
 		const auto look = [index, action_id = action->get_instance_id()](SCMachineBase *waiting) {
 			Object *scales = ObjectDB::get_instance(action_id);
 			const Object *held = waiting->action_without_time();
-			if (scales && held && Engine::get_singleton()->get_time_scale() == 0) {
+			if (scales && held && scale_now() == 0) {
 				scales->call(SC_NAME("_warn_standstill"), waiting, index,
 						Ref<SCMachineState>(waiting->running_state())->state_name, title_of(held));
 			}
@@ -224,5 +263,6 @@ SC_NATIVES(game_time) {
 	register_native_action<SetTimeScale>("set_time_scale");
 	register_native_helper("work_out_time_scale", &helper_of<&work_out_scale>);
 	register_native_helper("lasting_time_scale", &helper_of<&lasting_scale>);
+	register_native_helper("is_lasting_time_scale_by_script", &helper_of<&is_lasting_scale_by_script>);
 	register_native_helper("set_lasting_time_scale", &helper_of<&set_lasting_scale>);
 }
