@@ -3,10 +3,15 @@
 #include "sc_machine.h"
 #include "script_stage.hpp"
 
+#include <godot_cpp/classes/audio_bus_layout.hpp>
+#include <godot_cpp/classes/audio_effect_low_pass_filter.hpp>
+#include <godot_cpp/classes/audio_server.hpp>
 #include <godot_cpp/classes/canvas_layer.hpp>
 #include <godot_cpp/classes/check_box.hpp>
 #include <godot_cpp/classes/control.hpp>
+#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/h_slider.hpp>
+#include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/label.hpp>
 #include <godot_cpp/classes/option_button.hpp>
 
@@ -31,7 +36,16 @@ protected:
 		heart->connect("stopped", Callable(put("Lamp", top), "hide"), Object::CONNECT_PERSIST);
 		return top;
 	}
+	/// As a button does that also works in a pause.
+	void load_below(Node *p_menu) {
+		new_machine(
+				{{"template", design(Array::make(state("Loading", Array::make(make(SAVING, doing(LOAD_THE_SCENE))))))},
+						{"process_mode", Node::PROCESS_MODE_ALWAYS}});
+		p_menu->add_child(machine);
+		run(0.1);
+	}
 };
+using ShownScriptsOfTheirOwnTest = ScriptsOfTheirOwnTest;
 
 } // namespace
 
@@ -196,17 +210,89 @@ TEST_F(ScriptsOfTheirOwnTest, PauseALoadedGameOnlyWhereTheirMenuIsStillThere) {
 		enter(level_with("extends Node2D"));
 		save();
 		tree->set_pause(true);
-		new_machine(
-				{{"template", design(Array::make(state("Loading", Array::make(make(SAVING, doing(LOAD_THE_SCENE))))))},
-						{"process_mode", Node::PROCESS_MODE_ALWAYS}});
-		Node *menu = machine;
-		(is_for_all_levels ? (Node *)root : scene())->add_child(menu);
-		run(0.1);
+		load_below(is_for_all_levels ? (Node *)root : scene());
 		EXPECT_EQ(tree->is_paused(), is_for_all_levels);
 		tree->set_pause(false);
 		if (is_for_all_levels) {
-			memdelete(menu);
+			memdelete(machine);
 		}
+	}
+}
+
+// The loaded level begins with its menu shut, and only that would capture the pointer again and let the music be clear.
+TEST_F(ShownScriptsOfTheirOwnTest, SaveAndLoadInAMenuThatFreesThePointerAndMufflesTheMusic) {
+	AudioServer *mixer = AudioServer::get_singleton();
+	const int filter = mixer->get_bus_effect_count(0);
+	mixer->add_bus_effect(0, memnew(AudioEffectLowPassFilter));
+	mixer->set_bus_effect_enabled(0, filter, false);
+	const Ref<AudioBusLayout> layout = mixer->generate_bus_layout();
+	layout->take_over_path(ProjectSettings::get_singleton()->get_setting("audio/buses/default_bus_layout"));
+	Node *top = put("Level"), *menu = memnew(CanvasLayer);
+	menu->set_name("Menu");
+	menu->set_script(compiled(vformat(R"(extends CanvasLayer
+func _ready():
+	hide()
+	Input.mouse_mode = Input.MOUSE_MODE_CAPTURED
+func open():
+	show()
+	get_tree().paused = true
+	AudioServer.set_bus_effect_enabled(0, %d, true)
+	Input.mouse_mode = Input.MOUSE_MODE_VISIBLE
+)",
+			filter)
+									  .utf8()
+									  .get_data()));
+	top->add_child(menu);
+	enter(top);
+	const auto expect = [&](const char *how) {
+		EXPECT_FALSE(tree->is_paused()) << how;
+		EXPECT_FALSE(mixer->is_bus_effect_enabled(0, filter)) << how;
+		EXPECT_EQ(Input::get_singleton()->get_mouse_mode(), Input::MOUSE_MODE_CAPTURED) << how;
+	};
+	in_scene("Menu")->call("open");
+	save();
+	load_below(scene());
+	expect("loaded");
+	tree->set_pause(false);
+	mixer->set_bus_effect_enabled(0, filter, false);
+	load_the_next_day(LEVEL);
+	run(0.1);
+	expect("loaded the next day");
+	mixer->remove_bus_effect(0, filter);
+	Input::get_singleton()->set_mouse_mode(Input::MOUSE_MODE_VISIBLE);
+}
+
+TEST_F(ScriptsOfTheirOwnTest, SlowTimeOnlyForTheMoment) {
+	const auto speed = [] { return Engine::get_singleton()->get_time_scale(); };
+	const auto script_sets = [](double p_scale) { Engine::get_singleton()->set_time_scale(p_scale); };
+	const auto machine_sets = [&](double p_scale, bool p_ends) {
+		memdelete(act("SCSetTimeScaleAction", {{"time_scale", p_scale}, {"restore_on_exit", p_ends}}));
+	};
+	const struct {
+		const char *how;
+		std::function<void()> slow;
+		double later;
+	} cases[] = {
+			{"a hit stop", [&] { script_sets(0.05); }, 1},
+			{"one with another in it", [&] { script_sets(0.05), machine_sets(0, true); }, 1},
+			{"a machine's, to last", [&] { machine_sets(0.5, false); }, 0.5},
+	};
+	for (const auto &[how, slow, later] : cases) {
+		SCOPED_TRACE(how);
+		enter(level_with("extends Node2D"));
+		slow();
+		const double slowed = speed();
+		save();
+		change(CAVE);
+		EXPECT_EQ(speed(), slowed) << "A door changes nothing.";
+		script_sets(1);
+		change(LEVEL);
+		EXPECT_EQ(speed(), later) << "after a visit";
+		script_sets(1);
+		expect_loaded([&](const char *when) {
+			EXPECT_EQ(speed(), later) << when;
+			script_sets(1);
+		});
 	}
 }
 

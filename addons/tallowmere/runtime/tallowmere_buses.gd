@@ -23,3 +23,14 @@ static func put_effects_back(on: Dictionary) -> void:
 		var effects = on.get(AudioServer.get_bus_name(bus))
 		for effect in mini(effects.size(), AudioServer.get_bus_effect_count(bus)) if effects is Array else 0:
 			AudioServer.set_bus_effect_enabled(bus, effect, effects[effect] == true)
+
+
+# As the project's own layout of buses has them. What scripts have added since stays as it is.
+static func put_effects_as_in_project() -> void:
+	var path: String = ProjectSettings.get_setting("audio/buses/default_bus_layout", "")
+	var layout := load(path) as AudioBusLayout if ResourceLoader.exists(path) else null
+	for bus in AudioServer.bus_count if layout else 0:
+		for effect in AudioServer.get_bus_effect_count(bus):
+			var is_on = layout.get("bus/%d/effect/%d/enabled" % [bus, effect])
+			if is_on != null and layout.get("bus/%d/name" % bus) == AudioServer.get_bus_name(bus):
+				AudioServer.set_bus_effect_enabled(bus, effect, is_on)

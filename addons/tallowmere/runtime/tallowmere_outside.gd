@@ -23,9 +23,16 @@ static func noted(scene: Node, changed: Dictionary) -> Dictionary:
 	var note := Music.noted(scene)
 	note.merge({"speed": speed if speed > 0.0 else 1.0, "pointer": SCMachineBase.native_helper(&"mouse_set_by_game", []),
 			"background": RenderingServer.get_default_clear_color(), "effects": Buses.effects_on()})
-	for part in changed.keys() + (OF_THE_TRACK if changed.has("music") else []):
+	for part in changed.keys() + (OF_THE_TRACK if changed.has("music") else []) + _set_by_scripts(scene.get_tree()):
 		note.erase(part)
 	return note
+
+
+# What is only so for a while, and a new scene's scripts see to: a menu that has paused the game frees the pointer and muffles the
+# music, and a hit stop slows time.
+static func _set_by_scripts(tree: SceneTree) -> Array:
+	var parts := ["pointer", "effects"] if SCMachineBase.native_helper(&"is_paused_by_script", [tree]) else []
+	return parts + (["speed"] if SCMachineBase.native_helper(&"is_lasting_time_scale_by_script", []) else [])
 
 
 # What the machine has changed and won't have changed when the scene comes back. `then`: what it does then.

@@ -6,6 +6,7 @@
 extends CanvasLayer
 
 const Root := preload("tallowmere_root.gd")
+const Buses := preload("tallowmere_buses.gd")
 const Doorway := preload("tallowmere_doorway.gd")
 const KeptByScripts := preload("tallowmere_kept_by_scripts.gd")
 const LeadingOut := preload("tallowmere_leading_out.gd")
@@ -318,9 +319,10 @@ func _swap(next: Node) -> void:
 	if _loaded:
 		# Of the game that is left, nothing goes on.
 		Story.begin()
-		if not _is_asked_from_outside():
-			# The pause menu that could end it goes with the scene.
-			SCMachineBase.native_helper(&"end_pause_by_script", [_tree])
+		if SCMachineBase.native_helper(&"is_paused_by_script", [_tree]) and not _is_asked_from_outside():
+			# The menu that could end the pause goes with the scene, and so does what could stop muffling the music.
+			SCMachineBase.native_helper(&"resume_game", [_tree])
+			Buses.put_effects_as_in_project()
 	else:
 		_leave(next)
 	next.tree_entered.connect(_arrive.bind(next), CONNECT_ONE_SHOT)

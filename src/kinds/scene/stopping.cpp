@@ -241,11 +241,7 @@ void end_pause_of_the_gone(SceneTree *tree) {
 	}
 }
 
-void end_pause_by_script(SceneTree *tree) {
-	if (tree && pauses.empty() && is_paused_by_game(tree)) {
-		SCPauseGameAction::resume(tree);
-	}
-}
+bool is_paused_by_script(const SceneTree *tree) { return tree && pauses.empty() && is_paused_by_game(tree); }
 
 void pause_while_away(SceneTree *tree) {
 	if (!tree->is_paused()) {

@@ -46,8 +46,8 @@ public:
 
 /// For when a script has gone to another scene: a pause ends that nobody could end any more.
 void end_pause_of_the_gone(SceneTree *tree);
-/// Unless a machine has paused the game.
-void end_pause_by_script(SceneTree *tree);
+/// Rather than by a machine.
+bool is_paused_by_script(const SceneTree *tree);
 /// While the player has switched to another program. A game that is paused already stays so afterwards.
 void pause_while_away(SceneTree *tree);
 void end_absence(SceneTree *tree);
