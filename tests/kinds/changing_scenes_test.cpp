@@ -6,6 +6,7 @@
 #include "media.h"
 #include "pressing.h"
 #include "saves_stage.h"
+#include "script_stage.hpp"
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/button.hpp>
@@ -241,6 +242,30 @@ TEST_F(ChangingScenesTest, ThereAndBackAgain) {
 	EXPECT_EQ(in_scene("Bat"), nullptr);
 	EXPECT_EQ(place_of("Hero"), Vector2(2, 2));
 	EXPECT_TRUE(warnings.empty()) << warnings[0];
+}
+
+// Many put him at the level's start in `_ready`, or at a checkpoint, and some build what is behind the door only there.
+TEST_F(ChangingScenesTest, ADoorLeadsToItsSpotWhereverAScriptPutsThePlayer) {
+	Node *town = put("Town");
+	town->set_script(compiled("extends Node2D\nfunc _ready():\n\t$Hero.position = $Start.position\n"
+							  "\t$NewDoor.position.y = 3"));
+	put("Hero", town, Vector2(1, 1), hero_design);
+	put("Start", town, Vector2(10, 0));
+	put("OldDoor", town, Vector2(20, 0));
+	put("NewDoor", town, Vector2(30, 0));
+	file("res://town.tscn", town);
+	for (const char *how : {"first visit", "later visit"}) {
+		SCOPED_TRACE(how);
+		for (const auto &[spot, place] : std::initializer_list<std::pair<const char *, Vector2>>{
+					 {"NewDoor", {30, 3}}, {"OldDoor", {20, 0}}, {"", {10, 0}}}) {
+			change("res://town.tscn", {{"arrive_at", spot}});
+			EXPECT_EQ(place_of("Hero"), place) << spot;
+			change(CAVE);
+		}
+	}
+	change("res://town.tscn", {{"arrive_at", "OldDoor"}});
+	restart();
+	EXPECT_EQ(place_of("Hero"), Vector2(10, 0)) << "the checkpoint";
 }
 
 TEST_F(ChangingScenesTest, WhatAFirstStateMakesAnewIsAsItWasLeft) {

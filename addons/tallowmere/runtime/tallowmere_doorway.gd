@@ -71,6 +71,25 @@ static func arrive(scene: Node, at: StringName) -> bool:
 	return true
 
 
+static func places_of_arrived(scene: Node) -> Dictionary:
+	var places := {}
+	for player in players_in(scene):
+		if player.has_meta(BROUGHT):
+			places[player] = _place_in_scene(player)
+	return places
+
+
+# Many scripts put the player at the level's start in _ready, or only build there what is behind the door. But the door has named the
+# spot. Called before any machine acts, with the places that `arrive` gave.
+static func stay_at_spot(scene: Node, at: StringName, places: Dictionary) -> void:
+	if not SceneNodes.have_scripts(scene.get_tree().root.get_children() + scene.find_children("*", "", true, false)):
+		return
+	for player in places:
+		if is_instance_valid(player) and player.is_inside_tree() and _place_in_scene(player).origin != places[player].origin:
+			_put(player, places[player])
+	arrive(scene, at)
+
+
 # In 3D, players who arrive look the way the spot is turned. When it isn't turned, they look as the scene has them.
 static func _turn_between(place: Variant, there: Variant) -> Variant:
 	if there is Transform2D:
