@@ -9,6 +9,7 @@
 #include "sc_native_actions.h"
 #include "world/first_frames.h"
 #include "world/new_nodes.h"
+#include "world/origins.h"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
@@ -263,6 +264,7 @@ void SCMachine::_note_scene_start() {
 	SCMachineShared::get().picked_here.clear();
 	note_lists_left_over();
 	note_scene_begins();
+	note_where_all_come(scene->get_tree());
 	scene_arrival.call(SC_NAME("follow"), scene);
 	stats_script.call(SC_NAME("note_times"), Variant());
 	SCMachineShared::get().scene_start_values = as_new(SCMachineShared::get().global_values.duplicate(true));

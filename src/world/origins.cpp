@@ -3,10 +3,12 @@
 
 #include "common/helper_of.h"
 #include "common/names.h"
+#include "common/nodes.h"
 #include "sc_native_actions.h"
 
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/variant/callable_method_pointer.hpp>
 
 namespace {
 
@@ -14,6 +16,8 @@ const StringName &made_of_note() { return SC_NAME("_tallowmere_made_of"); }
 const StringName &home_note() { return SC_NAME("_tallowmere_home"); }
 /// On what came out of a file while the game ran: where it stood before it was first moved. It is kept with the scene.
 const StringName &found_note() { return SC_NAME("tallowmere_found"); }
+/// On what came into the running game with a script of the project: its own transform as it came.
+const StringName &came_at_note() { return SC_NAME("_tallowmere_came_at"); }
 
 const Node *scene_of(const Node *node) {
 	return node->is_inside_tree() ? node->get_tree()->get_current_scene() : nullptr;
@@ -78,7 +82,33 @@ void note_parts_of_copy(Node *copy, const String &scene_file) {
 	}
 }
 
+/// Scripts note in `_ready` where they begin, such as the middle of a patrol, or where all that they are a part of does.
+void note_where_it_comes(Node *node) {
+	if (!is_own_script(Object::cast_to<Script>(live_object(node->get_script())))) {
+		return;
+	}
+	Node *whole = node;
+	while (Node *owner = whole->get_owner()) {
+		whole = owner;
+	}
+	if (!whole->is_node_ready()) {
+		whole->set_meta(came_at_note(), whole->get(SC_NAME("transform")));
+	}
+}
+
 } // namespace
+
+bool is_own_script(const Script *p_script) {
+	static const String addon = "res://addons/tallowmere/";
+	return p_script && !p_script->get_path().begins_with(addon);
+}
+
+void note_where_all_come(SceneTree *p_tree) {
+	const Callable note = callable_mp_static(&note_where_it_comes);
+	if (!p_tree->is_connected(SC_NAME("node_added"), note)) {
+		p_tree->connect(SC_NAME("node_added"), note);
+	}
+}
 
 bool lies_in_project(const String &p_path) { return p_path.begins_with("res://") && !p_path.contains(".."); }
 
@@ -161,6 +191,7 @@ SC_NATIVES(origins) {
 	register_native_helper("home_of", &helper_of<&home_for_script>);
 	register_native_helper("made_of", &helper_of<&made_of_for_script>);
 	register_native_helper("keep_home", &helper_of<&keep_home_for_script>);
+	register_native_helper("is_own_script", &helper_of<&is_own_script>);
 	register_native_helper("lies_in_project", &helper_of<&lies_in_project>);
 	register_native_helper("load_from_project", &helper_of<&load_from_project>);
 }

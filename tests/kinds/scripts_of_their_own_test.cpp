@@ -186,6 +186,47 @@ func _ready():
 	expect("after a visit");
 }
 
+// Patrols go to and fro around it.
+TEST_F(ScriptsOfTheirOwnTest, NoteWhereTheirNodeBeganAlsoAsItIsMadeAgain) {
+	Node *walker = put("Walker");
+	put("Legs", walker)->set_script(compiled("extends Node2D\n@onready var home: Vector2 = get_parent().position"));
+	const Ref<PackedScene> walkers = file("res://walker.tscn", walker);
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), hero_design);
+	enter(top);
+	memdelete(act("SCInstantiateAction", {{"scene", walkers}, {"offset", Vector3(20, 0, 0)}}));
+	Node *by_script = walkers->instantiate();
+	by_script->set_name("ByScript");
+	by_script->set("position", Vector2(30, 0));
+	scene()->add_child(by_script);
+	const std::initializer_list<std::pair<const char *, Vector2>> homes = {{"Walker", {20, 0}}, {"ByScript", {30, 0}}};
+	for (const auto &[name, home] : homes) {
+		in_scene(name)->set("position", home + Vector2(0, 5));
+	}
+	save();
+	const auto expect = [&](const char *how) {
+		for (const auto &[name, home] : homes) {
+			SCOPED_TRACE(std::string(how) + ": " + name);
+			ASSERT_TRUE(in_scene(name));
+			EXPECT_EQ(in_scene(name)->get_node<Node>("Legs")->get("home"), Variant(home));
+			EXPECT_EQ(place_of(name), home + Vector2(0, 5));
+		}
+	};
+	change(CAVE);
+	change(LEVEL);
+	expect("after a visit");
+	expect_loaded(expect);
+	// Players may have changed it.
+	const char *const path = "user://tallowmere/save.scene.json",
+					  *came_at = R"({"args":[1.0,0.0,0.0,1.0,20.0,0.0],"type":"Transform2D"})";
+	const String whole = saved(path);
+	ASSERT_TRUE(whole.contains(came_at));
+	write(whole.replace(came_at, "\"s:here\""), path);
+	load_the_next_day(LEVEL);
+	run(0.1);
+	EXPECT_EQ(place_of("Walker"), Vector2(20, 5));
+}
+
 TEST_F(ScriptsOfTheirOwnTest, ConnectARoomOnlyAfterItHasSavedTheGame) {
 	Node *room = put("Room", nullptr, Vector2(), design(Array::make(state("Saving", Array::make(saves())))));
 	room->set_script(compiled("extends Node2D\nsignal left"));

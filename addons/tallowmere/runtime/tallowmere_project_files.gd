@@ -4,9 +4,8 @@
 extends RefCounted
 
 
-# Whether it isn't the add-on's. It may go on from one of that, such as a hurt box of its own.
 static func is_own_script(script: Script) -> bool:
-	return script and not script.resource_path.begins_with("res://addons/tallowmere/")
+	return SCMachineBase.native_helper(&"is_own_script", [script])
 
 
 # The file, and the numbers that an item has for itself. A stack is its item, and how many. Null for what the game has made up,

@@ -14,6 +14,8 @@ const HOME := &"_tallowmere_home"
 const MADE_OF := &"_tallowmere_made_of"
 # On what came out of a file while the game ran, and was moved since: where it stood at first.
 const FOUND := &"tallowmere_found"
+# On what came with a script of the project: its own transform as it came.
+const CAME_AT := &"_tallowmere_came_at"
 # On what the game has made: its own id, as copies have the same note, and the path that it goes by.
 const NAMED := &"_tallowmere_named"
 # On a warning: the file of what it announces, and the machine and its variable that is to hold it.

@@ -344,6 +344,8 @@ func _note_place(node: Node, about: Dictionary) -> void:
 	var made := "" if node == _scene else SceneNodes.made_of(node)
 	if made:
 		about.made = made
+		if node.has_meta(SceneNodes.CAME_AT):
+			about.came_at = node.get_meta(SceneNodes.CAME_AT)
 	if _everybody.stands.has(node):
 		about.stands = _everybody.stands[node]
 	if _everybody.place_of.has(node) and (made or about.has("stands") or _stands_among_shuffled(node)):

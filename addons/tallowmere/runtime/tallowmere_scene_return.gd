@@ -292,6 +292,10 @@ func _put_there(path: String, node: Node, owner_path: Variant) -> void:
 		if node.get_parent():
 			node.get_parent().remove_child(node)
 		SCMachineBase.native_helper(&"make_differ", [node, _origins.twin_of(path, node), _about(path)])
+		# Scripts note in _ready where their node begins. `_give_back` puts it where it was.
+		var came_at = _about(path).get("came_at")
+		if came_at != null and typeof(came_at) == typeof(node.get(&"transform")):
+			node.transform = came_at
 		above.add_child(node)
 		if not is_instance_valid(node):
 			return
