@@ -99,8 +99,7 @@ void note_where_it_comes(Node *node) {
 } // namespace
 
 bool is_own_script(const Script *p_script) {
-	static const String addon = "res://addons/tallowmere/";
-	return p_script && !p_script->get_path().begins_with(addon);
+	return p_script && !p_script->get_path().begins_with("res://addons/tallowmere/");
 }
 
 void note_where_all_come(SceneTree *p_tree) {
