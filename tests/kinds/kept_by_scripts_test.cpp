@@ -2,6 +2,7 @@
 #include "saves_stage.h"
 #include "script_stage.hpp"
 
+#include <godot_cpp/classes/h_box_container.hpp>
 #include <godot_cpp/classes/tile_map_layer.hpp>
 #include <godot_cpp/classes/tile_set.hpp>
 
@@ -107,6 +108,13 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 					"func play():\n\t$/root/Game.battle = $House\n\t$House.renamed.connect($/root/Game.hear)\n"
 					"func is_well(): return $/root/Game.battle == $House and "
 					"$House.renamed.is_connected($/root/Game.hear)\n"},
+			{"a hotbar that is filled anew with each change",
+					"func fill():\n\tfor each in $Bar.get_children(): each.queue_free()\n"
+					"\tfor i in $/root/Game.items: $Bar.add_child(Label.new())\n"
+					"func _ready(): fill()\n"
+					"func play():\n\t$/root/Game.items = 4\n\tfill()\n"
+					"func is_well(): return 4 == $Bar.get_children().filter(func(each):\n"
+					"\treturn not each.is_queued_for_deletion()).size()\n"},
 			{"the rest of a wave",
 					"var wave: Array[Node] = []\n"
 					"func play():\n\tfor i in 3:\n\t\twave.append(load('res://tower.tscn').instantiate())\n"
@@ -142,7 +150,7 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 					"each.scene_file_path).size() == 4)\n"},
 	};
 	Node *game = put_plain("Game");
-	game->set_script(compiled("extends Node\nvar battle\nvar wave := []\nfunc hear(): pass\n"));
+	game->set_script(compiled("extends Node\nvar battle\nvar wave := []\nvar items := 3\nfunc hear(): pass\n"));
 	tree->get_root()->add_child(game);
 	Node *guard = put_plain("Guard");
 	put_plain("Sword", guard);
@@ -164,6 +172,9 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 		put_plain("Hall", house);
 		put_plain("Cellar", house);
 		top->add_child(coin->instantiate());
+		HBoxContainer *bar = memnew(HBoxContainer);
+		bar->set_name("Bar");
+		top->add_child(bar);
 		const bool plays = each.script.find("func play") != std::string::npos;
 		top->set_script(compiled("extends Node2D\n" + each.script));
 		enter(top);

@@ -202,7 +202,19 @@ func _gone() -> Array:
 	# Scripts will make anew what they had made at first.
 	var made := Visit.now.made_by_scripts.filter(func(path):
 		return not _now.has(path) and _now.has(path.get_base_dir()) and not _origins.is_aside(path))
+	var above := {}
+	for path in made:
+		above[path.get_base_dir()] = true
+	var filled := above.keys().filter(_is_filled_anew)
+	made = made.filter(func(path): return not filled.has(path.get_base_dir()))
 	return (_origins.gone_from(_now) + made).filter(func(path): return not SceneMenus.holds(_open_menus, path))
+
+
+# With each change, scripts empty a hotbar or a list and fill it, as they will in _ready. Then nothing in there is from the beginning.
+func _is_filled_anew(path: String) -> bool:
+	var inside: Array = _now[path].get_children().filter(func(node):
+		return not node.owner and not node.is_queued_for_deletion()) if _now[path] is Control else []
+	return inside and not inside.any(func(node): return Visit.now.made_by_scripts.has(_there.path_of.get(node)))
 
 
 # ---- What there is to say of them ----
