@@ -317,6 +317,7 @@ TEST_F(ScriptsOfTheirOwnTest, SlowTimeOnlyForTheMoment) {
 			{"a hit stop", [&] { script_sets(0.05); }, 1},
 			{"one with another in it", [&] { script_sets(0.05), machine_sets(0, true); }, 1},
 			{"a machine's, to last", [&] { machine_sets(0.5, false); }, 0.5},
+			{"the player's choice", [&] { script_sets(2); }, 2},
 	};
 	for (const auto &[how, slow, later] : cases) {
 		SCOPED_TRACE(how);
@@ -334,6 +335,11 @@ TEST_F(ScriptsOfTheirOwnTest, SlowTimeOnlyForTheMoment) {
 			EXPECT_EQ(speed(), later) << when;
 			script_sets(1);
 		});
+		script_sets(0);
+		act(SAVING, doing(LOAD_THE_SCENE));
+		run(0.1);
+		EXPECT_EQ(speed(), later) << "after a standstill";
+		script_sets(1);
 	}
 }
 

@@ -32,7 +32,7 @@ static func noted(scene: Node, changed: Dictionary) -> Dictionary:
 # music, and a hit stop slows time.
 static func _set_by_scripts(tree: SceneTree) -> Array:
 	var parts := ["pointer", "effects"] if SCMachineBase.native_helper(&"is_paused_by_script", [tree]) else []
-	return parts + (["speed"] if SCMachineBase.native_helper(&"is_lasting_time_scale_by_script", []) else [])
+	return parts + (["speed"] if SCMachineBase.native_helper(&"is_slow_motion_by_script", []) else [])
 
 
 # What the machine has changed and won't have changed when the scene comes back. `then`: what it does then.
@@ -57,6 +57,9 @@ static func put_back(scene: Node, note: Dictionary, is_loaded: bool) -> void:
 	Music.put_back(scene, note)
 	if note.has("speed"):
 		SCMachineBase.native_helper(&"set_lasting_time_scale", [note.speed])
+	elif is_loaded and SCMachineBase.native_helper(&"lasting_time_scale", []) == 0.0:
+		# A script had stopped time for the game that was lost.
+		SCMachineBase.native_helper(&"set_lasting_time_scale", [1.0])
 	if note.has("background"):
 		RenderingServer.set_default_clear_color(note.background)
 	Buses.put_effects_back(note.get("effects", {}))

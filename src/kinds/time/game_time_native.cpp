@@ -162,10 +162,10 @@ void put_back_scale() {
 
 /// How fast time runs without what ends with a state.
 double lasting_scale() { return SCSetTimeScaleAction::_in_force().is_empty() ? scale_now() : scale_before; }
-/// Whether a script has set that. Normal speed and standstill are as good as nobody's.
-bool is_lasting_scale_by_script() {
+/// By a script, for a moment. A speed above normal is one that the player has chosen.
+bool is_slow_motion_by_script() {
 	const double scale = lasting_scale();
-	return scale != 0 && scale != 1 &&
+	return scale > 0 && scale < 1 &&
 			scale != (SCSetTimeScaleAction::_in_force().is_empty() ? last_put : last_put_before);
 }
 /// Players may have changed the file that it comes from.
@@ -263,6 +263,6 @@ SC_NATIVES(game_time) {
 	register_native_action<SetTimeScale>("set_time_scale");
 	register_native_helper("work_out_time_scale", &helper_of<&work_out_scale>);
 	register_native_helper("lasting_time_scale", &helper_of<&lasting_scale>);
-	register_native_helper("is_lasting_time_scale_by_script", &helper_of<&is_lasting_scale_by_script>);
+	register_native_helper("is_slow_motion_by_script", &helper_of<&is_slow_motion_by_script>);
 	register_native_helper("set_lasting_time_scale", &helper_of<&set_lasting_scale>);
 }
