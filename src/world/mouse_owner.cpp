@@ -44,7 +44,7 @@ static bool shows_menu() {
 }
 
 static Input::MouseMode mode_without_menu() {
-	if (talks > 0 || is_free_for_title) {
+	if (talks > 0 || (is_free_for_title && !looking_captures)) {
 		return set_by_game == Input::MOUSE_MODE_CONFINED ? set_by_game : Input::MOUSE_MODE_VISIBLE;
 	}
 	return looking_captures ? Input::MOUSE_MODE_CAPTURED : set_by_game;

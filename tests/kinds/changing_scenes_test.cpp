@@ -986,6 +986,12 @@ TEST_F(ShownChangingScenesTest, ATitleBehindAPauseMenuCanBeClicked) {
 	wall->add_child(memnew(Area2D));
 	file(paddle, wall);
 
+	// Nor is anything there to touch in a museum.
+	const char *const museum = "res://museum.tscn";
+	file(museum,
+			put("Museum", nullptr, Vector2(),
+					design(Array::make(state("Looking", Array::make(make("SCMouseLookAction")))))));
+
 	const auto go = [&](const char *p_path, const Settings &p_more = {}) {
 		return [=, this] {
 			change(p_path, p_more);
@@ -1021,6 +1027,7 @@ TEST_F(ShownChangingScenesTest, ATitleBehindAPauseMenuCanBeClicked) {
 				 {"another level", captured, go(CAVE), captured},
 				 {"a level that brings its player", captured, go(ARENA), captured},
 				 {"a level with a paddle", hidden, go(paddle), hidden},
+				 {"a level in which the player only looks around", captured, go(museum), captured},
 				 {"a level without a player, again", hidden, [&] { restart(); }, hidden, TITLE},
 				 {"without a menu", hidden, go(TITLE), hidden, VILLAGE, false},
 		 }) {

@@ -2,6 +2,8 @@
 #include "saves_stage.h"
 #include "script_stage.hpp"
 
+#include <godot_cpp/classes/area2d.hpp>
+#include <godot_cpp/classes/collision_shape2d.hpp>
 #include <godot_cpp/classes/h_box_container.hpp>
 #include <godot_cpp/classes/tile_map_layer.hpp>
 #include <godot_cpp/classes/tile_set.hpp>
@@ -121,6 +123,12 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 					"\t\tadd_child(wave[i])\n\twave.pop_front().free()\n"
 					"func is_well(): return (wave.size() == 2\n"
 					"\t\tand wave.all(func(each): return each and each.get_parent() == self))\n"},
+			{"a wave with a dead one still in its list",
+					"var wave := []\n"
+					"func play():\n\tfor i in 3:\n\t\twave.append(load('res://tower.tscn').instantiate())\n"
+					"\t\tadd_child(wave[i])\n\twave[0].free()\n"
+					"func is_well(): return (wave.size() == 3\n\t\tand wave.filter(func(each): return "
+					"is_instance_valid(each) and each.get_parent() == self).size() == 2)\n"},
 			{"a wave that was beaten, in an autoload",
 					"var score := 0\n"
 					"func _ready():\n\t$/root/Game.wave.clear()\n\tfor i in 3:\n"
@@ -193,6 +201,36 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 		expect_loaded(expect);
 	}
 	memdelete(game);
+}
+
+// So a list of whom it touches fills itself. A tower would aim for ever at an enemy who is in there twice.
+TEST_F(KeptByScriptsTest, AnAreaTellsItsScriptAnewOfWhomItTouches) {
+	const auto area = [](const char *p_name) {
+		Node *made = memnew(Area2D);
+		made->set_name(p_name);
+		CollisionShape2D *shape = memnew(CollisionShape2D);
+		shape->set_shape(rectangle(10, 10));
+		made->add_child(shape);
+		return made;
+	};
+	file("res://foe.tscn", area("Foe"));
+	Node *top = put("Level");
+	top->add_child(area("Range"));
+	top->set_script(compiled("extends Node2D\nvar near := []\nvar all := []\n"
+							 "func _ready(): $Range.area_entered.connect(func(foe): near.append(foe))\n"
+							 "func play():\n\tfor i in 3:\n\t\tall.append(load('res://foe.tscn').instantiate())\n"
+							 "\t\tadd_child(all[i])\n\tall[2].position.x = 99\n"));
+	enter(top);
+	scene()->call("play");
+	const auto expect = [&](const char *how) {
+		run(0.1);
+		EXPECT_EQ(Array(scene()->get("near")).size(), 2) << how;
+		EXPECT_EQ(Array(scene()->get("all")).size(), 3) << how;
+	};
+	run(0.1);
+	expect("at first");
+	save();
+	expect_loaded(expect);
 }
 
 // Else nobody could walk there any more. What lies on the ground in its file is no mark, nor what machines put there.

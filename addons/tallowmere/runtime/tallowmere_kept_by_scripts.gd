@@ -10,10 +10,11 @@ extends RefCounted
 
 const ProjectFiles := preload("tallowmere_project_files.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
+const SceneTouches := preload("tallowmere_scene_touches.gd")
 
 # In a list, for who wasn't in the tree, and for nobody. No path is like these.
 const ASIDE := "."
-const NOBODY := ""
+const NOBODY := ".."
 
 # Lists may lie in others, such as the members of parties. A list of rooms that lead to one another has no end.
 const DEEPEST := 4
@@ -114,12 +115,22 @@ static func _noted_of(holder: Node, scene: Node, path_of: Dictionary) -> Diction
 		if not _is_list(held):
 			notes[variable] = path_of[held]
 		# What goes by objects can't be found again.
-		elif held is Array or not held.keys().any(func(key): return key is Object):
+		elif ((held is Array or not held.keys().any(func(key): return key is Object))
+				and not _is_filled_by_areas(holder, all.filter(is_instance_valid))):
 			notes[variable] = {}
 			for place in _places_in(held):
 				var node = held[place]
 				notes[variable][place] = path_of.get(node, ASIDE) if is_instance_valid(node) else NOBODY
 	return notes
+
+
+# Areas tell anew whom they touch, such as a tower of the enemies within its range. So its script will fill that list by itself.
+static func _is_filled_by_areas(holder: Node, listed: Array) -> bool:
+	var touched := []
+	for connection in holder.get_incoming_connections():
+		if connection.signal.get_name() in [&"body_entered", &"area_entered"]:
+			touched.append_array(SceneTouches.touching(connection.signal.get_object()))
+	return listed.all(func(node): return touched.any(func(other): return node == other or node.is_ancestor_of(other)))
 
 
 # What scripts have put by now where something lay that wasn't in the tree. `notes`: of `noted`, here and below.
