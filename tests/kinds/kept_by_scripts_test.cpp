@@ -203,6 +203,37 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 	memdelete(game);
 }
 
+// Scripts ask there which way is free, or how many blocks are left.
+TEST_F(KeptByScriptsTest, WhatWasDugAwayIsGoneBeforeTheReadyOfAScript) {
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), hero_design);
+	TileMapLayer *grid = memnew(TileMapLayer);
+	grid->set_name("Grid");
+	grid->set_tile_set(memnew(TileSet));
+	for (int x = 0; x < 4; x++) {
+		grid->set_cell(Vector2i(x, 0), 1, Vector2i());
+	}
+	// In the place of the first tile stands somebody from then on.
+	grid->set_script(compiled("extends TileMapLayer\nvar walls := 0\nvar enemies := 0\nfunc _ready():\n"
+							  "\tenemies = int(get_cell_source_id(Vector2i()) == 1)\n\terase_cell(Vector2i())\n"
+							  "\twalls = get_used_cells().size()\n"));
+	top->add_child(grid);
+	enter(top);
+	const auto expect = [&](const char *how, int walls) {
+		EXPECT_EQ(in_scene("Grid")->get("walls"), Variant(walls)) << how;
+		EXPECT_EQ(in_scene("Grid")->get("enemies"), Variant(1)) << how;
+	};
+	expect("at first", 3);
+	for (int left = 2; left > 0; left--) {
+		in_scene("Grid")->call("erase_cell", Vector2i(left, 0));
+		change(CAVE);
+		change(LEVEL);
+		expect("after a visit", left);
+		save();
+		expect_loaded([&](const char *how) { expect(how, left); });
+	}
+}
+
 // So a list of whom it touches fills itself. A tower would aim for ever at an enemy who is in there twice.
 TEST_F(KeptByScriptsTest, AnAreaTellsItsScriptAnewOfWhomItTouches) {
 	const auto area = [](const char *p_name) {

@@ -402,6 +402,46 @@ TEST_F(ScriptsOfTheirOwnTest, TellTheEngineOfAnotherSceneOnlyOnceItIsThere) {
 	}
 }
 
+// The level still finds him by name in its _ready. But he begins no fight, and leaves only once.
+TEST_F(ScriptsOfTheirOwnTest, HearNothingOfABossWhoWasBeaten) {
+	Node *game = put("Game");
+	game->set_script(compiled("extends Node2D\nvar fights := 0"));
+	root->get_tree()->get_root()->add_child(game);
+	write("extends Node2D\nsignal died\n@export var health := 3\nfunc _ready(): $/root/Game.fights += 1\n",
+			"user://boss.gd");
+	Node *top = put("Level");
+	Node *boss = put("Boss", top);
+	boss->set_script(ResourceLoader::get_singleton()->load("user://boss.gd"));
+	boss->set("health", 7);
+	top->set_script(compiled("extends Node2D\nvar left := 2\nvar health := 0\nfunc _ready():\n\thealth = $Boss.health\n"
+							 "\t$Boss.died.connect(func(): pass)\n\t$Boss.tree_exited.connect(func(): left -= 1)\n"));
+	enter(top);
+	memdelete(in_scene("Boss"));
+	save();
+	game->set("fights", 0);
+	act(SAVING, doing(LOAD_THE_SCENE));
+	run(0.1);
+	EXPECT_EQ(scene()->get("health"), Variant(7));
+	EXPECT_EQ(scene()->get("left"), Variant(1));
+	EXPECT_EQ(game->get("fights"), Variant(0));
+	memdelete(game);
+}
+
+TEST_F(ScriptsOfTheirOwnTest, MoveAPlatformAsFarAsBefore) {
+	Node *top = put("Level");
+	put("Platform", top)
+			->set_script(compiled("extends Node2D\nfunc _ready():\n"
+								  "\tvar way = create_tween().set_process_mode(Tween.TWEEN_PROCESS_PHYSICS)\n"
+								  "\tway.tween_property(self, 'position:x', 100.0, 1.0).as_relative()\n"));
+	enter(top);
+	run(0.5);
+	save();
+	expect_loaded([&](const char *how) {
+		run(1.5);
+		EXPECT_EQ(place_of("Platform"), Vector2(100, 0)) << how;
+	});
+}
+
 // The engine tells of a new child while the script that adds it is still at work.
 TEST_F(ScriptsOfTheirOwnTest, HaveDoneTheirReadyBeforeMachinesBegin) {
 	const Ref<Resource> reading =

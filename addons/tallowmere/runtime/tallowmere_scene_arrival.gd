@@ -11,6 +11,7 @@ const CarryOver := preload("tallowmere_carry_over.gd")
 const Doorway := preload("tallowmere_doorway.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const ScenePurpose := preload("tallowmere_scene_purpose.gd")
+const SceneTiles := preload("tallowmere_scene_tiles.gd")
 const Story := preload("tallowmere_story.gd")
 const Visit := preload("tallowmere_visit.gd")
 const Warnings := preload("tallowmere_warnings.gd")
@@ -32,8 +33,20 @@ static func follow(scene: Node) -> void:
 
 static func _note_first_one(scene: Variant) -> void:
 	if _runs(scene):
-		Visit.now.made_by_scripts = SceneNodes.number_what_was_made(scene)
+		_follow_up_scripts(scene)
 		_note_places(scene)
+
+
+# Once they have had their _ready, and before the record of the scene is put back.
+static func _follow_up_scripts(scene: Node) -> void:
+	var all := scene.find_children("*", "", true, false) + [scene]
+	if not SceneNodes.have_scripts(all):
+		return
+	Visit.now.made_by_scripts = SceneNodes.number_what_was_made(scene)
+	SceneTiles.note_at_first(all)
+	# A platform that they move by a tween in physics steps would set out from where the record puts it, farther away each time.
+	for tween in scene.get_tree().get_processed_tweens():
+		tween.custom_step(0)
 
 
 static func _note_places(scene: Node) -> void:
@@ -118,7 +131,7 @@ static func _be_there(scene: Variant, record: Dictionary, spot: StringName, put_
 		# A title may have set the pointer itself by now, and a first state may have brought the player.
 		SCMachineBase.native_helper(&"keep_mouse_free_after_menu", [_is_played(scene), is_restart])
 	if comes:
-		Visit.now.made_by_scripts = SceneNodes.number_what_was_made(scene)
+		_follow_up_scripts(scene)
 	if comes and record:
 		put_back.call(scene)
 	if (comes and _runs(scene) and not Doorway.has_arrived(scene) and not Doorway.arrive(scene, spot)

@@ -44,6 +44,8 @@ const NODE := {
 	"made": TYPE_STRING, "is_announced": TYPE_BOOL, "came_at": TYPE_NIL,
 	# Whom the project's scripts have connected it to.
 	"connected": TYPE_ARRAY,
+	# Of a tile map: the cells whose tiles are gone.
+	"opened": TYPE_ARRAY,
 	# What was moved: the path at which it stands, and its place among its neighbours. The latter is there for what was made, too.
 	"stands": TYPE_STRING, "at": TYPE_INT,
 	# In a hand: the path of that, and the place in it.

@@ -7,6 +7,7 @@ extends RefCounted
 
 const CarryOver := preload("tallowmere_carry_over.gd")
 const ProjectFiles := preload("tallowmere_project_files.gd")
+const SceneTiles := preload("tallowmere_scene_tiles.gd")
 
 # On one of the scene's own nodes that was moved; and on what the game has made, unless that says it by its file. What they say is
 # asked below, in `home_of` and `made_of`.
@@ -138,10 +139,7 @@ func _add(node: Node, at: String) -> void:
 # What scripts make as a scene begins gets another name from the engine each time. So it goes by its number, and once the scene
 # has begun anew, it is known again with all that they have told it. Gives the paths of all that they have made.
 static func number_what_was_made(scene: Node) -> Array:
-	var all := scene.find_children("*", "", true, false)
-	if not have_scripts(all + [scene]):
-		return []
-	var made := all.filter(func(node): return not node.owner)
+	var made := scene.find_children("*", "", true, false).filter(func(node): return not node.owner)
 	var many := {}
 	for node in made.filter(func(each): return not _name_of(each)):
 		var path := _path_in(node, scene)
@@ -215,6 +213,7 @@ static func prepare(top: Node, record: Dictionary, path := "", is_to_run := fals
 	var there: Dictionary = new(top, true, path).nodes
 	var has_scripts := is_to_run and have_scripts([top] + top.find_children("*", "", true, false))
 	spare_those_who_left(top, there, record)
+	var silent := {}
 	for place in there:
 		var node = there[place]
 		# Some nodes go with those above them.
@@ -222,7 +221,7 @@ static func prepare(top: Node, record: Dictionary, path := "", is_to_run := fals
 			continue
 		if place in record.gone:
 			if has_scripts:
-				_let_go_once_ready(node, top)
+				_let_go_once_ready(node, top, silent)
 			else:
 				node.free()
 			continue
@@ -231,6 +230,8 @@ static func prepare(top: Node, record: Dictionary, path := "", is_to_run := fals
 			node.process_mode = about.properties[&"process_mode"]
 		if has_scripts:
 			_give_metadata(node, about.get("properties", {}))
+			if node is TileMapLayer and about.has("opened"):
+				SceneTiles.open(node, about.opened)
 		# A machine that begins anew does so with what it knows.
 		if about.has("values") and node is SCMachine:
 			node._core_wait_for_record()
@@ -244,23 +245,49 @@ static func _give_metadata(node: Node, properties: Dictionary) -> void:
 
 
 # Many scripts ask for each enemy by name in _ready, to listen to him, and would end there. So he goes behind that. Until then he does
-# nothing, and whoever counts the enemies doesn't find him.
-static func _let_go_once_ready(node: Node, top: Node) -> void:
+# nothing, and whoever counts the enemies doesn't find him. `silent`: of `_silence`.
+static func _let_go_once_ready(node: Node, top: Node, silent: Dictionary) -> void:
 	node.process_mode = Node.PROCESS_MODE_DISABLED
 	if &"visible" in node:
 		node.visible = false
-	for part in [node] + node.find_children("*", "", true, false):
+	var parts := [node] + node.find_children("*", "", true, false)
+	for part in parts:
 		for group in part.get_groups():
 			part.remove_from_group(group)
 		if part is SCMachine:
 			part._core_wait_for_record()
+		_silence(part, silent)
+		part.set_block_signals(true)
 	var above := node.get_parent()
 	var owner := node.owner
 	node.owner = null
+	# The engine tells here, too, that he has left the tree, and a gate that counts the enemies would open too early.
 	above.remove_child(node)
+	for part in parts:
+		part.set_block_signals(false)
 	above.add_child(node, false, Node.INTERNAL_MODE_BACK)
 	node.owner = owner
 	top.ready.connect(node.free, CONNECT_ONE_SHOT)
+
+
+# A beaten boss would have an autoload play his music, and nobody would end it. `silent`: script -> the same, but for what it does as
+# its node comes and goes.
+static func _silence(node: Node, silent: Dictionary) -> void:
+	var script := node.get_script() as GDScript
+	if not ProjectFiles.is_own_script(script) or not FileAccess.file_exists(script.resource_path):
+		return
+	if not silent.has(script):
+		silent[script] = GDScript.new()
+		silent[script].source_code = ("extends \"%s\"\nfunc _enter_tree(): pass\nfunc _ready(): pass\nfunc _exit_tree(): pass\n"
+				% script.resource_path)
+		silent[script].reload()
+	var values := {}
+	for property in script.get_script_property_list():
+		if property.usage & PROPERTY_USAGE_STORAGE:
+			values[property.name] = node.get(property.name)
+	node.set_script(silent[script])
+	for property in values:
+		node.set(property, values[property])
 
 
 static func have_scripts(nodes: Array) -> bool:

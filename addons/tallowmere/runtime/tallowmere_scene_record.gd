@@ -17,6 +17,7 @@ const SceneMachines := preload("tallowmere_scene_machines.gd")
 const SceneMenus := preload("tallowmere_scene_menus.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const ScenePurpose := preload("tallowmere_scene_purpose.gd")
+const SceneTiles := preload("tallowmere_scene_tiles.gd")
 const SceneTouches := preload("tallowmere_scene_touches.gd")
 const SceneTravellers := preload("tallowmere_scene_travellers.gd")
 const Story := preload("tallowmere_story.gd")
@@ -302,29 +303,14 @@ func _note_in_menu(path: String) -> Dictionary:
 	return about
 
 
-# A grid's own script may mark the cells in which the figures below it stand. Whoever goes on to another scene takes his
-# mark along, or nobody could ever walk there again. Where the file has a tile, it is no mark.
-static func _without_marks_of_travellers(grid: TileMapLayer, fresh: TileMapLayer) -> PackedByteArray:
-	var left := TileMapLayer.new()
-	left.tile_map_data = grid.tile_map_data
-	for body in CarryOver.travellers_in(grid):
-		var cell := grid.local_to_map(grid.to_local(body.global_position))
-		if fresh.get_cell_source_id(cell) < 0:
-			left.erase_cell(cell)
-	var data := left.tile_map_data
-	left.free()
-	return data
-
-
 func _note(path: String) -> Dictionary:
 	if SceneMenus.holds(_open_menus, path):
 		return _note_in_menu(path)
 	var node: Node = _now[path]
 	var fresh := _origins.twin_of(path, node)
 	var about: Dictionary = SCMachineBase.native_helper(&"differences", [node, fresh])
-	if (node is TileMapLayer and node.get_script() and _there != _everybody
-			and about.get("properties", {}).has(&"tile_map_data")):
-		about.properties[&"tile_map_data"] = _without_marks_of_travellers(node, fresh)
+	if node is TileMapLayer and about.get("properties", {}).has(&"tile_map_data"):
+		SceneTiles.note(node, fresh, about, _there != _everybody)
 	_note_place(node, about)
 	if _leaving.has(node):
 		about.is_leaving = true

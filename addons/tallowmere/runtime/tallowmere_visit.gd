@@ -26,6 +26,8 @@ var had_players := false
 var first_places := {}
 # The paths of what the project's scripts had made as it began.
 var made_by_scripts := []
+# Tile map's id -> the cells that had a tile as it began, and those that had been opened before.
+var cells_at_first := {}
 # Whether the last one who has gone was beaten: of the group "player" (true), and of the other travellers (false).
 var went_beaten := {}
 # The moments after a player was beaten, in which the game may be about to be loaded for that.
