@@ -30,6 +30,9 @@ public:
 		frame_ticks[p_physics]++;
 	}
 
+	/// Of the whole game, while it isn't paused.
+	static double played_seconds() { return frame_seconds[1]; }
+
 	double now() const { return is_asleep() ? seconds + std::max(0.0, frame_seconds[frames] - asleep_since) : seconds; }
 	bool is_asleep() const { return asleep_since >= 0.0; }
 

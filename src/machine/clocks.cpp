@@ -3,6 +3,7 @@
 //
 // One scene tree at a time drives the clocks; see clock.h. The same tree counts its changes, for code that keeps a node
 // which it has found there.
+#include "common/helper_of.h"
 #include "common/ids.h"
 #include "common/known_node.h"
 #include "common/names.h"
@@ -106,6 +107,8 @@ bool SCMachineBase::_core_count_game_time() {
 }
 
 bool SCMachineBase::is_debugger_active() { return debugger_active; }
+
+SC_NATIVES(clocks) { register_native_helper("played_seconds", &helper_of<&SCMachineClock::played_seconds>); }
 
 // ---- Shutdown ----
 

@@ -22,6 +22,9 @@ protected:
 		for (const Variant &fault : Array(player.get_validated_object()->call("play_all", 3 / stories(3)))) {
 			ADD_FAILURE() << String(fault).utf8().get_data();
 		}
+		// What the last scene still waits for would be told of as left behind, if this were the engine's last test.
+		tree->set_pause(false);
+		run(0.1);
 	}
 };
 

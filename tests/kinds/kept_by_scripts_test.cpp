@@ -7,6 +7,7 @@
 #include <godot_cpp/classes/h_box_container.hpp>
 #include <godot_cpp/classes/tile_map_layer.hpp>
 #include <godot_cpp/classes/tile_set.hpp>
+#include <godot_cpp/classes/timer.hpp>
 
 using namespace stage;
 
@@ -110,6 +111,42 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 					"func play():\n\t$/root/Game.battle = $House\n\t$House.renamed.connect($/root/Game.hear)\n"
 					"func is_well(): return $/root/Game.battle == $House and "
 					"$House.renamed.is_connected($/root/Game.hear)\n"},
+			{"which of the scene's own was chosen",
+					"var chosen: Node\nfunc _ready(): chosen = $House\nfunc play(): chosen = $Coin\n"
+					"func is_well(): return chosen == $Coin\n"},
+			{"where the pieces of a board stand",
+					"var board := [[null, null], [null, null]]\nfunc _ready(): board[0][0] = $House\n"
+					"func play():\n\tboard[1][1] = $House\n\tboard[0][0] = null\n"
+					"func is_well(): return board == [[null, null], [null, $House]]\n"},
+			{"the resource that a card stands for",
+					"var card: Resource\nvar deck := []\nfunc play():\n\tcard = load('res://coin.tscn')\n\tdeck = "
+					"[card]\n"
+					"func is_well(): return card == load('res://coin.tscn') and deck == [card]\n"},
+			{"whom it hears since a lever was pulled",
+					"func hear(): pass\nfunc play(): $House.renamed.connect(hear)\n"
+					"func is_well(): return $House.renamed.is_connected(hear)\n"},
+			{"an enemy with the name of one who was beaten",
+					"func _ready(): add_child(load('res://gunner.tscn').instantiate())\n"
+					"func play():\n\t$Gunner.free()\n\tadd_child(load('res://gunner.tscn').instantiate())\n"
+					"func is_well(): return $Gunner.get_child_count() == 1\n"},
+			{"a cracked brick, made in _ready",
+					"func _ready(): add_child(load('res://gunner.tscn').instantiate())\n"
+					"func play():\n\t$Gunner.set_meta('hits', 1)\n\t$Gunner.hits = 1\n"
+					"func is_well(): return $Gunner.hits == 1\n"},
+			{"a gem that vanishes after a while",
+					"func play():\n\tvar gem = load('res://tower.tscn').instantiate()\n\tadd_child(gem)\n"
+					"\t$Clock.timeout.connect(gem.queue_free)\n"
+					"func is_well(): return $Clock.timeout.is_connected($Tower.queue_free)\n"},
+			{"what a machine knows",
+					"var first\nfunc _ready(): first = $Hero/Machine.get_value('health')\n"
+					"func play():\n\t$Hero/Machine.set_value('health', 1)\n\tfirst = 1\n"
+					"func is_well(): return first == 1\n"},
+			{"the weapon in a hand",
+					"var weapon: Node\nvar is_armed := false\n"
+					"func _ready():\n\tweapon = $House.get_child(0)\n\tis_armed = weapon != null\n"
+					"func play():\n\tfor each in $House.get_children(): each.free()\n"
+					"\tweapon = load('res://tower.tscn').instantiate()\n\t$House.add_child(weapon)\n"
+					"func is_well(): return is_armed and weapon == $House/Tower\n"},
 			{"a hotbar that is filled anew with each change",
 					"func fill():\n\tfor each in $Bar.get_children(): each.queue_free()\n"
 					"\tfor i in $/root/Game.items: $Bar.add_child(Label.new())\n"
@@ -165,6 +202,10 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 	guard->set_script(compiled("extends Node\n@onready var sword = $Sword\nfunc _ready(): remove_child(sword)\n"));
 	file("res://guard.tscn", guard);
 	file("res://tower.tscn", put_plain("Tower"));
+	Node *gunner = put_plain("Gunner");
+	gunner->set_script(compiled("extends Node\nvar hits := 2\nfunc _ready():\n\thits = get_meta('hits', 2)\n"
+								"\tadd_child(Timer.new())\n"));
+	file("res://gunner.tscn", gunner);
 	Node *hunter = put_plain("Hunter");
 	hunter->set_script(compiled(
 			"extends Node\nvar chased: Node\nvar has_found := false\n"
@@ -180,6 +221,9 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 		put_plain("Hall", house);
 		put_plain("Cellar", house);
 		top->add_child(coin->instantiate());
+		Timer *clock = memnew(Timer);
+		clock->set_name("Clock");
+		top->add_child(clock);
 		HBoxContainer *bar = memnew(HBoxContainer);
 		bar->set_name("Bar");
 		top->add_child(bar);

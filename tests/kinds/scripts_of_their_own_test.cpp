@@ -6,6 +6,7 @@
 #include <godot_cpp/classes/audio_bus_layout.hpp>
 #include <godot_cpp/classes/audio_effect_low_pass_filter.hpp>
 #include <godot_cpp/classes/audio_server.hpp>
+#include <godot_cpp/classes/animation_player.hpp>
 #include <godot_cpp/classes/canvas_layer.hpp>
 #include <godot_cpp/classes/check_box.hpp>
 #include <godot_cpp/classes/control.hpp>
@@ -427,19 +428,153 @@ TEST_F(ScriptsOfTheirOwnTest, HearNothingOfABossWhoWasBeaten) {
 	memdelete(game);
 }
 
-TEST_F(ScriptsOfTheirOwnTest, MoveAPlatformAsFarAsBefore) {
+// What _ready sets going was over long ago, or is where it was: a platform, a hero's walk into the level, and the clip after which he
+// may play.
+TEST_F(ScriptsOfTheirOwnTest, GoOnWithWhatTheyHadSetGoing) {
+	const auto walks = [](const char *p_seconds) {
+		return compiled("extends Node2D\nfunc _ready():\n"
+						"\tvar way = create_tween().set_process_mode(Tween.TWEEN_PROCESS_PHYSICS)\n"
+						"\tway.tween_property(self, 'position:x', 100.0, " +
+				std::string(p_seconds) + ").as_relative()\n");
+	};
 	Node *top = put("Level");
-	put("Platform", top)
-			->set_script(compiled("extends Node2D\nfunc _ready():\n"
-								  "\tvar way = create_tween().set_process_mode(Tween.TWEEN_PROCESS_PHYSICS)\n"
-								  "\tway.tween_property(self, 'position:x', 100.0, 1.0).as_relative()\n"));
+	put("Platform", top)->set_script(walks("1.0"));
+	put("Hero", top)->set_script(walks("0.2"));
+	top->set_script(
+			compiled("extends Node2D\nvar may_play := false\nfunc _ready():\n"
+					 "\tvar clip := Animation.new()\n\tclip.length = 0.2\n\tvar clips := AnimationLibrary.new()\n"
+					 "\tclips.add_animation('intro', clip)\n\t$Clips.add_animation_library('', clips)\n"
+					 "\t$Clips.animation_finished.connect(func(_clip): may_play = true)\n\t$Clips.play('intro')\n"));
+	AnimationPlayer *clips = memnew(AnimationPlayer);
+	clips->set_name("Clips");
+	top->add_child(clips);
 	enter(top);
 	run(0.5);
+	ASSERT_TRUE(scene()->get("may_play"));
+	in_scene("Hero")->set("position", Vector2(7, 0));
 	save();
 	expect_loaded([&](const char *how) {
+		EXPECT_TRUE(scene()->get("may_play")) << how;
 		run(1.5);
-		EXPECT_EQ(place_of("Platform"), Vector2(100, 0)) << how;
+		EXPECT_LT(place_of("Platform").distance_to(Vector2(100, 0)), 0.1) << how;
+		EXPECT_EQ(place_of("Hero"), Vector2(7, 0)) << how;
 	});
+}
+
+// But gold is as much as the player has now, and a pause menu in which he saved is shut.
+TEST_F(ScriptsOfTheirOwnTest, HaveShownWhatIsNewSince) {
+	Node *top = put("Level"), *screen = memnew(CanvasLayer);
+	screen->set_name("Screen");
+	top->add_child(screen);
+	screen->set_script(compiled("extends CanvasLayer\nfunc _ready():\n\t$Hint.text = 'Find the "
+								"key'\n\t$Gold.set_deferred('text', '5 gold')\n"
+								"\t$Shop.disabled = true\n\t$Key.hide()\n\t$Menu.hide()\n\t$Tile.position.x = "
+								"randf()\n\t$Lamp.toggled.connect(func(_on): pass)\n"));
+	const auto add = [&](const char *p_type, const char *p_name) {
+		Node *made = Object::cast_to<Node>(ClassDB::instantiate(p_type));
+		made->set_name(p_name);
+		screen->add_child(made);
+		return made;
+	};
+	add("Label", "Hint"), add("Label", "Gold"), add("Button", "Shop"), add("ColorRect", "Key"),
+			add("ColorRect", "Tile"), add("CheckBox", "Lamp");
+	add("Panel", "Menu")->set_process_mode(Node::PROCESS_MODE_ALWAYS);
+	enter(top);
+	in_scene("Screen/Hint")->set("text", "Go to the shop");
+	in_scene("Screen/Gold")->set("text", "9 gold");
+	in_scene("Screen/Shop")->set("disabled", false);
+	in_scene("Screen/Key")->set("visible", true);
+	in_scene("Screen/Menu")->set("visible", true);
+	in_scene("Screen/Tile")->set("position", Vector2(40, 0));
+	in_scene("Screen/Lamp")->set("button_pressed", true);
+	tree->set_pause(true);
+	save();
+	expect_loaded([&](const char *how) {
+		EXPECT_EQ(in_scene("Screen/Hint")->get("text"), Variant("Go to the shop")) << how;
+		EXPECT_EQ(in_scene("Screen/Gold")->get("text"), Variant("5 gold")) << how;
+		EXPECT_EQ(in_scene("Screen/Shop")->get("disabled"), Variant(false)) << how;
+		EXPECT_EQ(in_scene("Screen/Key")->get("visible"), Variant(true)) << how;
+		EXPECT_EQ(in_scene("Screen/Tile")->get("position"), Variant(Vector2(40, 0))) << how;
+		EXPECT_EQ(in_scene("Screen/Lamp")->get("button_pressed"), Variant(true)) << how;
+		EXPECT_EQ(in_scene("Screen/Menu")->get("visible"), Variant(false)) << how;
+	});
+}
+
+// He has read it, and its button is gone.
+TEST_F(ScriptsOfTheirOwnTest, OpenNoPageAgainThatPausesTheGame) {
+	Node *top = put("Level");
+	put("Page", top);
+	top->set_script(compiled("extends Node2D\nfunc _ready():\n\t$Page.show()\n\tget_tree().paused = true\n"));
+	enter(top);
+	ASSERT_TRUE(tree->is_paused());
+	tree->set_pause(false);
+	in_scene("Page")->set("visible", false);
+	run(0.1);
+	save();
+	act(SAVING, doing(LOAD_THE_SCENE));
+	run(0.1);
+	EXPECT_FALSE(tree->is_paused());
+	EXPECT_EQ(in_scene("Page")->get("visible"), Variant(false));
+}
+
+// They ask in _ready how far the story has come. Where they decide as before, all is as the player has left it.
+TEST_F(ScriptsOfTheirOwnTest, DecideAnewWhoIsThereByNow) {
+	Node *story = put("Story");
+	story->set_script(compiled("extends Node2D\nvar chapter := 1"));
+	tree->get_root()->add_child(story);
+	file("res://knight.tscn", put("Knight"));
+	file("res://Part1.tscn", put("Part1"));
+	file("res://Part2.tscn", put("Part2"));
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), hero_design);
+	for (const char *name : {"Guard", "Gate", "Smith", "Lamp"}) {
+		put(name, top);
+	}
+	Label *sign = memnew(Label);
+	sign->set_name("Sign");
+	top->add_child(sign);
+	top->set_script(compiled(
+			"extends Node2D\nfunc _ready():\n\tvar chapter = $/root/Story.chapter\n"
+			"\tif chapter > 1: add_child(load('res://knight.tscn').instantiate())\n"
+			"\tadd_child(load('res://Part%d.tscn' % mini(chapter, 2)).instantiate())\n"
+			"\tif chapter == 1: $Guard.queue_free()\n\tif chapter > 1: $Gate.free()\n"
+			"\t$Smith.visible = chapter > 1\n\t$Lamp.visible = false\n\t$Sign.text = 'Chapter %d' % chapter\n"));
+	enter(top);
+	EXPECT_FALSE(in_scene("Knight") || in_scene("Guard"));
+	in_scene("Lamp")->set("visible", true);
+	for (int chapter = 2; chapter < 4; chapter++) {
+		change(CAVE);
+		story->set("chapter", chapter);
+		change(LEVEL);
+		EXPECT_TRUE(in_scene("Knight") && in_scene("Guard") && in_scene("Part2")) << chapter;
+		EXPECT_FALSE(in_scene("Part1") || in_scene("Gate")) << chapter;
+		EXPECT_EQ(in_scene("Smith")->get("visible"), Variant(true)) << chapter;
+		EXPECT_EQ(in_scene("Lamp")->get("visible"), Variant(true)) << chapter;
+		EXPECT_EQ(in_scene("Sign")->get("text"), Variant(vformat("Chapter %d", chapter))) << chapter;
+	}
+	memdelete(in_scene("Knight"));
+	change(CAVE);
+	change(LEVEL);
+	EXPECT_FALSE(in_scene("Knight")) << "was beaten";
+	memdelete(story);
+}
+
+TEST_F(ScriptsOfTheirOwnTest, CountNobodyOfALostGameAsBeaten) {
+	Node *game = put("Game");
+	game->set_script(compiled("extends Node2D\nvar score := 0"));
+	tree->get_root()->add_child(game);
+	Node *top = put("Level");
+	put("Slime", top);
+	top->set_script(compiled("extends Node2D\n@onready var game = $/root/Game\nfunc _ready():\n"
+							 "\t$Slime.tree_exited.connect(func(): game.score += 10)\n"));
+	enter(top);
+	save();
+	act(SAVING, doing(LOAD_THE_SCENE));
+	run(0.1);
+	EXPECT_EQ(game->get("score"), Variant(0));
+	memdelete(in_scene("Slime"));
+	EXPECT_EQ(game->get("score"), Variant(10));
+	memdelete(game);
 }
 
 // The engine tells of a new child while the script that adds it is still at work.

@@ -10,7 +10,6 @@ extends RefCounted
 
 const ProjectFiles := preload("tallowmere_project_files.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
-const SceneTouches := preload("tallowmere_scene_touches.gd")
 
 # In a list, for who wasn't in the tree, and for nobody. No path is like these.
 const ASIDE := "."
@@ -91,36 +90,44 @@ static func holders_in(scene: Node, nodes: Dictionary) -> Dictionary:
 	return holders
 
 
-# ---- What came apart from them ----
+# ---- Whom they know ----
 
-# Path of the holder -> variable -> the path of the node in it, or a table of such paths by their places in a list.
-static func noted(scene: Node, everybody: SceneNodes) -> Dictionary:
+# Path of the holder -> variable -> the path of the node in it, what finds a resource of the project again, or a table of such by
+# their places in a list. `there`: those of `everybody` who stay in the scene. The resources of others go with them.
+static func noted(scene: Node, everybody: SceneNodes, there: SceneNodes) -> Dictionary:
 	var notes := {}
 	var holders := holders_in(scene, everybody.nodes)
 	for path in holders:
-		var kept := _noted_of(holders[path], scene, everybody.path_of)
+		var kept := _noted_of(holders[path], everybody.path_of, there.path_of.has(holders[path]))
 		if kept:
 			notes[path] = kept
 	return notes
 
 
-static func _noted_of(holder: Node, scene: Node, path_of: Dictionary) -> Dictionary:
+static func _noted_of(holder: Node, path_of: Dictionary, stays: bool) -> Dictionary:
 	var notes := {}
 	for variable in _may_hold_nodes(holder.get_script()):
 		var held = holder.get(variable)
-		var all := _all_in(held)
-		if not all.all(_is_node_or_nobody) or not all.any(func(node):
-				return path_of.has(node) and SceneNodes.came_apart(node, holder, scene)):
-			continue
-		if not _is_list(held):
-			notes[variable] = path_of[held]
-		# What goes by objects can't be found again.
-		elif ((held is Array or not held.keys().any(func(key): return key is Object))
-				and not _is_filled_by_areas(holder, all.filter(is_instance_valid))):
-			notes[variable] = {}
-			for place in _places_in(held):
-				var node = held[place]
-				notes[variable][place] = path_of.get(node, ASIDE) if is_instance_valid(node) else NOBODY
+		var known := _all_below(held).filter(func(value): return path_of.has(value) or (stays and _is_resource(value)))
+		var note = _noted_value(held, path_of, DEEPEST) if known else null
+		if note != null and not (_is_list(held) and _is_filled_by_areas(holder, known)):
+			notes[variable] = note
+	return notes
+
+
+# Null for what can't be found again: lists with other things in them, and what goes by objects.
+static func _noted_value(value: Variant, path_of: Dictionary, deep: int) -> Variant:
+	if _is_resource(value):
+		return ProjectFiles.noted(value)
+	if not _is_list(value):
+		return (path_of.get(value, ASIDE) if is_instance_valid(value) else NOBODY) if _is_node_or_nobody(value) else null
+	if not deep or (value is Dictionary and value.keys().any(func(key): return key is Object)):
+		return null
+	var notes := {}
+	for place in _places_in(value):
+		notes[place] = _noted_value(value[place], path_of, deep - 1)
+		if notes[place] == null:
+			return null
 	return notes
 
 
@@ -129,8 +136,9 @@ static func _is_filled_by_areas(holder: Node, listed: Array) -> bool:
 	var touched := []
 	for connection in holder.get_incoming_connections():
 		if connection.signal.get_name() in [&"body_entered", &"area_entered"]:
-			touched.append_array(SceneTouches.touching(connection.signal.get_object()))
-	return listed.all(func(node): return touched.any(func(other): return node == other or node.is_ancestor_of(other)))
+			touched.append_array(SceneNodes.touching(connection.signal.get_object()))
+	return touched and listed.all(func(node):
+		return node is Node and touched.any(func(other): return node == other or node.is_ancestor_of(other)))
 
 
 # What scripts have put by now where something lay that wasn't in the tree. `notes`: of `noted`, here and below.
@@ -153,7 +161,7 @@ static func put_back(scene: Node, notes: Dictionary, nodes: Dictionary) -> void:
 	for path in holders:
 		# A setter may free somebody.
 		if is_instance_valid(holders[path]):
-			_give_back(holders[path], notes.get(path, {}), nodes)
+			_give_back(holders[path], notes.get(path, {}), nodes, path.begins_with("/"))
 
 
 # Those who are still to come into the tree ask in _ready for whom they were told of before that. `made`: by their paths.
@@ -161,10 +169,11 @@ static func tell_first(made: Dictionary, notes: Dictionary, nodes: Dictionary) -
 	for path in made:
 		if (notes.has(path) and not nodes.has(path) and is_instance_valid(made[path])
 				and ProjectFiles.is_own_script(made[path].get_script())):
-			_give_back(made[path], notes[path], nodes)
+			_give_back(made[path], notes[path], nodes, false)
 
 
-static func _give_back(holder: Node, notes: Dictionary, nodes: Dictionary) -> void:
+# `is_outside`: an autoload knows better whom it has by now.
+static func _give_back(holder: Node, notes: Dictionary, nodes: Dictionary, is_outside: bool) -> void:
 	for variable in _may_hold_nodes(holder.get_script()):
 		var then = notes.get(variable)
 		var now = holder.get(variable)
@@ -172,19 +181,29 @@ static func _give_back(holder: Node, notes: Dictionary, nodes: Dictionary) -> vo
 			_fill(now, _found(then, now, nodes))
 		elif _is_list(now) and _all_in(now).any(_is_gone):
 			_fill(now, _left_in(now))
-		elif then is String and not _is_there(now) and _is_there(nodes.get(then)):
+		elif then is Array and not (_is_resource(now) and ProjectFiles.noted(now) == then):
+			holder.set(variable, ProjectFiles.find(then))
+		elif (then is String and _is_there(nodes.get(then)) and not is_same(now, nodes[then])
+				and not (is_outside and _is_there(now))):
 			holder.set(variable, nodes[then])
 
 
-# Place in the list -> node.
+# Place in the list -> what was there.
 static func _found(then: Dictionary, now: Variant, nodes: Dictionary) -> Dictionary:
 	var found := {}
 	var places := _places_in(now)
 	for place in then:
-		var is_aside := is_same(then[place], ASIDE)
-		var node = (now[place] if places.has(place) else null) if is_aside else nodes.get(then[place])
-		if is_instance_valid(node) or is_same(then[place], NOBODY):
-			found[place] = node
+		var note = then[place]
+		var before = now[place] if places.has(place) else null
+		if note is Dictionary:
+			found[place] = before if _is_list(before) else []
+			_fill(found[place], _found(note, found[place], nodes))
+		elif note is Array:
+			found[place] = ProjectFiles.find(note)
+		elif is_same(note, NOBODY):
+			found[place] = null
+		elif _is_there(nodes.get(note)) or is_instance_valid(before):
+			found[place] = nodes[note] if _is_there(nodes.get(note)) else before
 	return found
 
 
@@ -212,6 +231,17 @@ static func _places_in(list: Variant) -> Array:
 
 static func _all_in(value: Variant) -> Array:
 	return value if value is Array else value.values() if value is Dictionary else [value]
+
+
+static func _all_below(value: Variant, deep := DEEPEST) -> Array:
+	var all := []
+	for each in _all_in(value):
+		all.append_array(_all_below(each, deep - 1) if _is_list(each) and deep else [each])
+	return all
+
+
+static func _is_resource(value: Variant) -> bool:
+	return is_instance_valid(value) and value is Resource
 
 
 static func _is_node_or_nobody(value: Variant) -> bool:

@@ -6,6 +6,7 @@ extends RefCounted
 const Move := preload("tallowmere_move.gd")
 const NotedValues := preload("tallowmere_noted_values.gd")
 const ProjectFiles := preload("tallowmere_project_files.gd")
+const Visit := preload("tallowmere_visit.gd")
 
 # What scripts switch off until it is needed, as those of bullets that are used again do in _ready.
 const STEPS := {&"set_process": &"is_processing", &"set_physics_process": &"is_physics_processing",
@@ -92,7 +93,10 @@ static func put_back(node: Node, fresh: Node, about: Dictionary, scene: Node) ->
 	elif node is AnimatedSprite2D or node is AnimatedSprite3D:
 		_show_picture(node, fresh, about.get("picture", []))
 	elif node is AnimationPlayer:
-		_play_clip(node, fresh, about.get("clip"))
+		# A room that was left in the dark: as it comes again, its script brings back the light.
+		var was_playing: bool = about.get("clip") is Array and about.clip.size() > 1
+		if was_playing or not is_same(scene, Visit.now.coming) or not _plays_once(node, fresh):
+			_play_clip(node, fresh, about.get("clip"))
 	elif _is_sound_player(node):
 		_play_sound(node, fresh, about.get("sound"))
 		var is_held: bool = about.get("is_held") == true
@@ -162,6 +166,11 @@ static func _own_speed_of(player: AnimationPlayer) -> float:
 	return player.get_meta(&"tallowmere_paused_speed", 1.0)
 
 
+# As somebody has told it.
+static func _plays_once(player: AnimationPlayer, fresh: Node) -> bool:
+	return player.is_playing() and player.current_animation != fresh.autoplay and not _loops(player, player.current_animation)
+
+
 static func _loops(player: AnimationPlayer, clip: String) -> bool:
 	return player.has_animation(clip) and player.get_animation(clip).loop_mode != Animation.LOOP_NONE
 
@@ -196,7 +205,7 @@ static func _play_clip(player: AnimationPlayer, fresh: Node, clip: Variant) -> v
 	if clip is Array and clip.size() > 2 and player.has_animation(str(clip[0])) and clip[1] is float and clip[2] is float:
 		if clip.size() > 3 and clip[3] is bool and clip[3] != _loops(player, str(clip[0])):
 			SCMachineBase.native_helper(&"loop_clip", [player, str(clip[0]), clip[3]])
-		player.play(str(clip[0]), -1, clip[2])
+		player.play(str(clip[0]), -1, clip[2], clip[2] * player.speed_scale < 0.0)
 		player.seek(clip[1], true, true)
 	elif clip is Array or not fresh.autoplay:
 		if player.is_playing():

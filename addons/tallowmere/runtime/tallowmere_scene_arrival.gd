@@ -9,6 +9,7 @@ extends RefCounted
 
 const CarryOver := preload("tallowmere_carry_over.gd")
 const Doorway := preload("tallowmere_doorway.gd")
+const SceneBeginning := preload("tallowmere_scene_beginning.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const ScenePurpose := preload("tallowmere_scene_purpose.gd")
 const SceneTiles := preload("tallowmere_scene_tiles.gd")
@@ -28,6 +29,7 @@ static func follow(scene: Node) -> void:
 		root.child_entered_tree.connect(_hear_of)
 		if scene.get_instance_id() != Visit.now.scene:
 			_come_to(scene)
+			SceneBeginning.expect(scene, {}, 0.0)
 			_note_first_one.call_deferred(scene)
 
 
@@ -43,10 +45,9 @@ static func _follow_up_scripts(scene: Node) -> void:
 	if not SceneNodes.have_scripts(all):
 		return
 	Visit.now.made_by_scripts = SceneNodes.number_what_was_made(scene)
+	for node in all.filter(SceneNodes.made_of):
+		Visit.now.begun_with[SceneNodes.made_of(node)] = true
 	SceneTiles.note_at_first(all)
-	# A platform that they move by a tween in physics steps would set out from where the record puts it, farther away each time.
-	for tween in scene.get_tree().get_processed_tweens():
-		tween.custom_step(0)
 
 
 static func _note_places(scene: Node) -> void:
@@ -107,6 +108,7 @@ static func arrive(scene: Node, spot := &"", stays_paused := false, saved := {},
 	var record: Dictionary = saved if saved else Story.now.left_behind.get(scene.scene_file_path, {})
 	if record:
 		load(SCENE_RETURN).prepare(scene, record)
+	SceneBeginning.expect(scene, record, saved.get("age", 0.0))
 	if not saved:
 		put_back = _put_back.bind(record, spot)
 	# As a level starts again, a script may know of a checkpoint.

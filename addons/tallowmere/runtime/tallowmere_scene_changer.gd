@@ -11,6 +11,7 @@ const Doorway := preload("tallowmere_doorway.gd")
 const KeptByScripts := preload("tallowmere_kept_by_scripts.gd")
 const LeadingOut := preload("tallowmere_leading_out.gd")
 const SceneArrival := preload("tallowmere_scene_arrival.gd")
+const SceneConnections := preload("tallowmere_scene_connections.gd")
 const SceneMenus := preload("tallowmere_scene_menus.gd")
 const SceneReturn := preload("tallowmere_scene_return.gd")
 const SceneSave := preload("tallowmere_scene_save.gd")
@@ -329,6 +330,8 @@ func _swap(next: Node) -> void:
 	# The old scene leaves the tree here, and its machines may still write global values. What they add below it must know
 	# that it is going.
 	if _tree.current_scene:
+		if _loaded:
+			SceneConnections.let_go_unheard(_tree.current_scene)
 		KeptByScripts.hand_on(_tree.current_scene, next)
 		_tree.current_scene.queue_free()
 	_tree.change_scene_to_node(next)

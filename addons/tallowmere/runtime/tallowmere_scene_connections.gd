@@ -13,19 +13,43 @@ const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const Warnings := preload("tallowmere_warnings.gd")
 
 const LAMBDA := &"<anonymous lambda>"
+# Of the engine's own methods, only what a Timer does to things that lie about for a while.
+const IN_TIME := [&"queue_free", &"hide", &"show"]
+
+
+# A game is lost, and its scene goes. Whoever counts the beaten there, as they leave the tree, would count all that are alive. Areas
+# listen by themselves, too, and need that.
+static func let_go_unheard(scene: Node) -> void:
+	for node in [scene] + scene.find_children("*", "", true, false):
+		for told in [&"tree_exiting", &"tree_exited", &"child_exiting_tree"]:
+			for connection in node.get_signal_connection_list(told):
+				if _is_heard_within(scene, connection.callable):
+					node.disconnect(told, connection.callable)
+
+
+static func _is_heard_within(scene: Node, heard: Callable) -> bool:
+	var to: Object = heard.get_object()
+	# A lambda that uses nothing of its node belongs to the script alone.
+	if to is Script:
+		return ProjectFiles.is_own_script(to)
+	return (to is Node and (to == scene or scene.is_ancestor_of(to))
+			and (heard.get_method() == LAMBDA or _is_of_project(to, heard.get_method())))
 
 
 # Node -> its connections.
 static func noted(scene: Node, everybody: SceneNodes) -> Dictionary:
 	var path_of := everybody.path_of
 	var hearing := KeptByScripts.holders_in(scene, everybody.nodes)
+	if hearing:
+		hearing.merge(everybody.nodes)
 	var connected := {}
 	# Those who hear are asked, since the others have dozens of signals each.
-	for path in hearing:
+	for path in hearing.keys().filter(func(each): return is_instance_valid(hearing[each])):
 		var to: Node = hearing[path]
 		for connection in to.get_incoming_connections():
 			var from := connection.signal.get_object() as Node
-			if path_of.has(from) and SceneNodes.came_apart(from, to, scene) and _is_known(connection, to):
+			# The others are in the file of their scene.
+			if path_of.has(from) and not connection.flags & CONNECT_PERSIST and _is_known(connection, to):
 				var about := _noted(connection, path, path_of)
 				if about:
 					connected.get_or_add(from, []).append(about)
@@ -40,7 +64,7 @@ static func put_back(node: Node, connected: Array, nodes: Dictionary) -> void:
 			continue
 		if about.method == LAMBDA:
 			_warn_of_lambda(node, about.signal, to)
-		elif _is_of_project(to, about.method):
+		elif _may_be_called(to, about.method, about.signal):
 			_connect(node, about, Callable(to, about.method), nodes)
 
 
@@ -78,7 +102,12 @@ static func _noted(connection: Dictionary, path: String, path_of: Dictionary) ->
 # A lambda with a name may have that of a method.
 static func _is_known(connection: Dictionary, to: Node) -> bool:
 	var method: StringName = connection.callable.get_method()
-	return method == LAMBDA or (_is_of_project(to, method) and connection.signal.is_connected(Callable(to, method)))
+	return (ProjectFiles.is_own_script(to.get_script()) if method == LAMBDA
+			else _may_be_called(to, method, connection.signal.get_name()) and connection.signal.is_connected(Callable(to, method)))
+
+
+static func _may_be_called(node: Node, method: StringName, heard: StringName) -> bool:
+	return _is_of_project(node, method) or (heard == &"timeout" and method in IN_TIME and node.has_method(method))
 
 
 # Players may have changed a saved game: nothing of the engine's is called by it, nor `free`, which ClassDB doesn't know.

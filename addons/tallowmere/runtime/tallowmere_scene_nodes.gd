@@ -6,8 +6,10 @@
 extends RefCounted
 
 const CarryOver := preload("tallowmere_carry_over.gd")
+const NotedValues := preload("tallowmere_noted_values.gd")
 const ProjectFiles := preload("tallowmere_project_files.gd")
 const SceneTiles := preload("tallowmere_scene_tiles.gd")
+const Visit := preload("tallowmere_visit.gd")
 
 # On one of the scene's own nodes that was moved; and on what the game has made, unless that says it by its file. What they say is
 # asked below, in `home_of` and `made_of`.
@@ -137,19 +139,25 @@ func _add(node: Node, at: String) -> void:
 
 
 # What scripts make as a scene begins gets another name from the engine each time. So it goes by its number, and once the scene
-# has begun anew, it is known again with all that they have told it. Gives the paths of all that they have made.
-static func number_what_was_made(scene: Node) -> Array:
-	var made := scene.find_children("*", "", true, false).filter(func(node): return not node.owner)
-	var many := {}
-	for node in made.filter(func(each): return not _name_of(each)):
-		var path := _path_in(node, scene)
-		if node.name.begins_with("@"):
-			var kind: String = made_of(node) if made_of(node) else node.get_class()
-			var alike := path.get_base_dir().path_join(kind.get_file().validate_node_name())
-			many[alike] = many.get(alike, 0) + 1
-			path = "%s~%d" % [alike, many[alike]]
-		keep_name(node, path)
-	return made.map(_name_of)
+# has begun anew, it is known again with all that they have told it. Gives the ids of all that they have made, by its paths.
+static func number_what_was_made(scene: Node) -> Dictionary:
+	var ids := {}
+	for node in scene.find_children("*", "", true, false).filter(func(each): return not each.owner):
+		_number(node, scene)
+		ids[_name_of(node)] = node.get_instance_id()
+	return ids
+
+
+static func _number(node: Node, scene: Node) -> void:
+	if _name_of(node):
+		return
+	var path := _path_in(node, scene)
+	if node.name.begins_with("@"):
+		var kind: String = made_of(node) if made_of(node) else node.get_class()
+		var alike := path.get_base_dir().path_join(kind.get_file().validate_node_name())
+		Visit.now.numbers[alike] = Visit.now.numbers.get(alike, 0) + 1
+		path = "%s~%d" % [alike, Visit.now.numbers[alike]]
+	keep_name(node, path)
 
 
 static func _path_in(node: Node, scene: Node) -> String:
@@ -160,11 +168,17 @@ static func _path_in(node: Node, scene: Node) -> String:
 
 
 func _free_path_for(node: Node, path: String) -> String:
-	while _taken.has(path) or nodes.has(path):
+	while _taken.has(path) or nodes.has(path) or _is_of_another(path, node):
 		path += "~"
 	if made_of(node):
 		keep_name(node, path)
 	return path
+
+
+# Once the first rock is gone, the engine gives its name to the next one. But scripts will make the first one anew.
+static func _is_of_another(path: String, node: Node) -> bool:
+	return (not node.owner and node.is_inside_tree() and made_of(node) != ""
+			and Visit.now.made_by_scripts.get(path, node.get_instance_id()) != node.get_instance_id())
 
 
 static func keep_name(node: Node, path: String) -> void:
@@ -194,17 +208,20 @@ static func made_of(node: Node) -> String:
 	return SCMachineBase.native_helper(&"made_of", [node])
 
 
-# Whether the game has made one of them without the other, or one lies outside of the scene. Those who come together find each
-# other by themselves.
-static func came_apart(one: Node, other: Node, scene: Node) -> bool:
-	return _made_with(one, scene) != _made_with(other, scene)
-
-
-# What the game has made, with the node in it; the root for what lies outside of the scene, and null for the scene's own.
-static func _made_with(node: Node, scene: Node) -> Node:
+# Not what the game has made, nor what lies outside.
+static func came_with(scene: Node, node: Node) -> bool:
 	while node != scene and node.get_parent() and not made_of(node):
 		node = node.get_parent()
-	return node if node != scene else null
+	return node == scene
+
+
+# As the engine has noticed by now.
+static func touching(node: Node) -> Array:
+	if (node is Area2D or node is Area3D) and node.monitoring:
+		return node.get_overlapping_bodies() + node.get_overlapping_areas()
+	if (node is RigidBody2D or node is RigidBody3D) and node.contact_monitor:
+		return node.get_colliding_bodies()
+	return []
 
 
 # Before the nodes come into the tree: no node that is gone, switched off, or on to other things is to make a noise first.
@@ -213,7 +230,10 @@ static func prepare(top: Node, record: Dictionary, path := "", is_to_run := fals
 	var there: Dictionary = new(top, true, path).nodes
 	var has_scripts := is_to_run and have_scripts([top] + top.find_children("*", "", true, false))
 	spare_those_who_left(top, there, record)
+	if has_scripts:
+		_give_metadata_to_what_comes(top, record)
 	var silent := {}
+	var awaited := _awaited_below(there, record) if has_scripts else {}
 	for place in there:
 		var node = there[place]
 		# Some nodes go with those above them.
@@ -221,7 +241,8 @@ static func prepare(top: Node, record: Dictionary, path := "", is_to_run := fals
 			continue
 		if place in record.gone:
 			if has_scripts:
-				_let_go_once_ready(node, top, silent)
+				_let_go_once_ready(node, top, silent, awaited.get(place.get_base_dir(), 0) > 0)
+				awaited[place.get_base_dir()] = awaited.get(place.get_base_dir(), 0) - 1
 			else:
 				node.free()
 			continue
@@ -235,6 +256,14 @@ static func prepare(top: Node, record: Dictionary, path := "", is_to_run := fals
 		# A machine that begins anew does so with what it knows.
 		if about.has("values") and node is SCMachine:
 			node._core_wait_for_record()
+			if has_scripts:
+				_hand_values(node, about.values, top)
+
+
+# Scripts ask a machine in _ready what it knows.
+static func _hand_values(machine: SCMachine, values: Dictionary, top: Node) -> void:
+	top.ready.connect(machine.set_handed_values.bind(machine.handed_values), CONNECT_ONE_SHOT)
+	machine.handed_values = machine.handed_values.merged(NotedValues.all_found(values), true)
 
 
 # Scripts ask in _ready what they have noted there, such as that the countdown is over.
@@ -244,9 +273,32 @@ static func _give_metadata(node: Node, properties: Dictionary) -> void:
 			node.set(property, properties[property])
 
 
+# What is made in a _ready asks for them, too.
+static func _give_metadata_to_what_comes(scene: Node, record: Dictionary) -> void:
+	var tell := func(node: Node) -> void:
+		if not node.owner and scene.is_ancestor_of(node) and not _name_of(node):
+			_number(node, scene)
+			_give_metadata(node, record.nodes.get(_name_of(node), {}).get("properties", {}))
+	var tree := scene.get_tree()
+	tree.node_added.connect(tell)
+	# Behind what they add with call_deferred.
+	scene.ready.connect(func(): tree.node_added.disconnect.call_deferred(tell), CONNECT_ONE_SHOT)
+
+
+# How many are still to come below each node, by its path. A hero asks in _ready for the weapon in his hand, whichever that is.
+static func _awaited_below(there: Dictionary, record: Dictionary) -> Dictionary:
+	var many := {}
+	for path in record.nodes:
+		var about: Dictionary = record.nodes[path]
+		var above: String = about.get("stands", path).get_base_dir()
+		if above != path.get_base_dir() or (about.has("made") and not there.has(path)):
+			many[above] = many.get(above, 0) + 1
+	return many
+
+
 # Many scripts ask for each enemy by name in _ready, to listen to him, and would end there. So he goes behind that. Until then he does
-# nothing, and whoever counts the enemies doesn't find him. `silent`: of `_silence`.
-static func _let_go_once_ready(node: Node, top: Node, silent: Dictionary) -> void:
+# nothing, and whoever counts the enemies doesn't find him, unless he `is_replaced`. `silent`: of `_silence`.
+static func _let_go_once_ready(node: Node, top: Node, silent: Dictionary, is_replaced: bool) -> void:
 	node.process_mode = Node.PROCESS_MODE_DISABLED
 	if &"visible" in node:
 		node.visible = false
@@ -265,7 +317,7 @@ static func _let_go_once_ready(node: Node, top: Node, silent: Dictionary) -> voi
 	above.remove_child(node)
 	for part in parts:
 		part.set_block_signals(false)
-	above.add_child(node, false, Node.INTERNAL_MODE_BACK)
+	above.add_child(node, false, Node.INTERNAL_MODE_DISABLED if is_replaced else Node.INTERNAL_MODE_BACK)
 	node.owner = owner
 	top.ready.connect(node.free, CONNECT_ONE_SHOT)
 

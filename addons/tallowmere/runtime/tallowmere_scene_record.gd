@@ -11,6 +11,7 @@ const NotedValues := preload("tallowmere_noted_values.gd")
 const Origins := preload("tallowmere_scene_origins.gd")
 const Outside := preload("tallowmere_outside.gd")
 const OwnState := preload("tallowmere_own_state.gd")
+const SceneBeginning := preload("tallowmere_scene_beginning.gd")
 const SceneConnections := preload("tallowmere_scene_connections.gd")
 const SceneLoot := preload("tallowmere_scene_loot.gd")
 const SceneMachines := preload("tallowmere_scene_machines.gd")
@@ -109,8 +110,10 @@ static func _begin(scene: Node, with_travellers: bool, saving: Variant = null, g
 
 func _note_scene() -> Dictionary:
 	var nodes := _note_all()
-	return {"scene": _scene.scene_file_path, "gone": _gone(), "aside": _origins.aside, "nodes": nodes,
-			"kept": KeptByScripts.noted(_scene, _everybody), "shared": _shared(), "open_menus": _open_menus, "loot": SceneLoot.noted(_scene),
+	return {"scene": _scene.scene_file_path, "age": SceneBeginning.seconds_since(),
+			"gone": _gone(), "sent_away": Visit.now.sent_away.filter(func(path): return not _now.has(path)), "begun_with": Visit.now.begun_with.keys(), "aside": _origins.aside,
+			"nodes": nodes, "kept": KeptByScripts.noted(_scene, _everybody, _there), "shared": _shared(),
+			"open_menus": _open_menus, "loot": SceneLoot.noted(_scene),
 			"travellers": SceneTravellers.noted(_scene), "camera_limits": _camera_limits(),
 			"focus": _focus(), "left_behind": [], "beginning": {}, "came_from": Story.now.came_from, "way_out": {},
 			"put_away": _put_away_by(_turning_back, nodes), "others": _others(),
@@ -201,14 +204,22 @@ func _is_passing(node: Node) -> bool:
 
 func _gone() -> Array:
 	# Scripts will make anew what they had made at first.
-	var made := Visit.now.made_by_scripts.filter(func(path):
-		return not _now.has(path) and _now.has(path.get_base_dir()) and not _origins.is_aside(path))
+	var made := Visit.now.made_by_scripts.keys().filter(func(path):
+		return (not _now.has(path) and _now.has(path.get_base_dir()) and not _origins.is_aside(path)
+				and not _is_successor(path.get_base_dir())))
 	var above := {}
 	for path in made:
 		above[path.get_base_dir()] = true
 	var filled := above.keys().filter(_is_filled_anew)
 	made = made.filter(func(path): return not filled.has(path.get_base_dir()))
-	return (_origins.gone_from(_now) + made).filter(func(path): return not SceneMenus.holds(_open_menus, path))
+	return (_origins.gone_from(_now) + made).filter(func(path):
+		return not SceneMenus.holds(_open_menus, path) and (_saving or not path in Visit.now.sent_away))
+
+
+# The next enemy may have the name of one who was beaten. What that one had made isn't gone from this one.
+func _is_successor(path: String) -> bool:
+	var id: int = Visit.now.made_by_scripts.get(path, 0)
+	return (id and id != _now[path].get_instance_id()) or (path and _is_successor(path.get_base_dir()))
 
 
 # With each change, scripts empty a hotbar or a list and fill it, as they will in _ready. Then nothing in there is from the beginning.
@@ -312,6 +323,9 @@ func _note(path: String) -> Dictionary:
 	if node is TileMapLayer and about.get("properties", {}).has(&"tile_map_data"):
 		SceneTiles.note(node, fresh, about, _there != _everybody)
 	_note_place(node, about)
+	var first_looks := SceneBeginning.noted_of(node, fresh)
+	if first_looks:
+		about.first_looks = first_looks
 	if _leaving.has(node):
 		about.is_leaving = true
 	if _connected.has(node):

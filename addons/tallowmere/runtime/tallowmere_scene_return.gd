@@ -19,6 +19,7 @@ const Origins := preload("tallowmere_scene_origins.gd")
 const Outside := preload("tallowmere_outside.gd")
 const OwnState := preload("tallowmere_own_state.gd")
 const ProjectFiles := preload("tallowmere_project_files.gd")
+const SceneBeginning := preload("tallowmere_scene_beginning.gd")
 const SceneConnections := preload("tallowmere_scene_connections.gd")
 const SceneLoot := preload("tallowmere_scene_loot.gd")
 const SceneMachines := preload("tallowmere_scene_machines.gd")
@@ -267,7 +268,8 @@ func _made_again() -> Dictionary:
 
 
 func _is_missing(path: String) -> bool:
-	return (not _nodes.has(path) and not path in _record.gone and not _origins.is_aside(path)
+	return (not _nodes.has(path) and not path in _record.gone + _record.sent_away and not _origins.is_aside(path)
+			and (_is_loaded or not path in Visit.now.sent_away)
 			and not _is_in_open_menu(path) and (_nodes.has(path.get_base_dir()) or _about(path).has("stands")))
 
 
@@ -436,6 +438,8 @@ func _end_later_pauses() -> void:
 # ---- All as it was ----
 
 func _make_all_as_it_was() -> void:
+	# A script that hears of another tab makes the page for it, and frees the one that it has.
+	KeptByScripts.put_back(_scene, _record.kept, _everybody())
 	_give_all_back()
 	if not _is_still_there():
 		return
@@ -490,7 +494,7 @@ func _give_back(path: String, node: Node) -> void:
 	var fresh := _origins.twin_of(path, node)
 	var about := _about(path)
 	if is_same(_scene, Visit.now.coming):
-		about = _put_over(about, _known_better(node, fresh))
+		about = _put_over(about, _known_better(node, fresh, about))
 	var tied := _tied_by(node)
 	if node is Camera3D and not _is_loaded:
 		node.set_meta(Doorway.FIRST_VIEW, node.global_position)
@@ -508,16 +512,66 @@ func _give_back(path: String, node: Node) -> void:
 
 # What scripts have done as their scene began anew. The gold on the screen is what the player has now, and so are his options: a
 # script that hears of one that is set would keep it. Which parts of a hero run was said before he came into the tree.
-func _known_better(node: Node, fresh: Node) -> Dictionary:
+func _known_better(node: Node, fresh: Node, about: Dictionary) -> Dictionary:
 	var is_on_screen: bool = (node is Control
 			and (_scene is Control or SCMachineBase.native_helper(&"lies_in_layer", [node])))
-	var better: Dictionary = SCMachineBase.native_helper(&"differences", [node, fresh]) if is_on_screen else {}
+	var better: Dictionary = SCMachineBase.native_helper(&"differences", [node, fresh]) if is_on_screen and not _is_loaded else {}
 	var properties: Dictionary = better.get_or_add("properties", {})
+	if is_on_screen and _is_only_moved(node, about.get("properties", {}), fresh):
+		properties.erase(&"offset_left")
+		properties.erase(&"offset_right")
+		properties.erase(&"offset_top")
+		properties.erase(&"offset_bottom")
+	var looks := SceneBeginning.first_looks_of(node)
+	var news := looks.keys().filter(func(look):
+		return not is_same(looks[look], about.get("first_looks", {}).get(look, fresh.get(look))))
+	# In a loaded game, scripts may ask whether they have shown it before, and leave it as it is in the file.
+	if _is_loaded and is_same(looks.get(&"visible"), fresh.get(&"visible")):
+		news.erase(&"visible")
+	for look in looks:
+		var then = about.get("properties", {}).get(look, fresh.get(look))
+		if _counts(node, look, then, look in news, is_on_screen):
+			# Many scripts write it a moment later than in _ready.
+			properties[look] = node.get(look)
+		else:
+			properties.erase(look)
 	properties[&"process_mode"] = node.process_mode
 	for property in CHOICES:
-		if node.has_signal(CHOICES[property]) and _is_heard_by_scripts(node, CHOICES[property]):
+		if (node.has_signal(CHOICES[property]) and _is_heard_by_scripts(node, CHOICES[property])
+				and (property in news or not property in looks)):
 			properties[property] = node.get(property)
 	return better
+
+
+# A card lies where the player has put it. But how long a bar is tells a number.
+static func _is_only_moved(control: Control, then: Dictionary, fresh: Node) -> bool:
+	var side := func(name): return then.get(name, fresh.get(name))
+	return (is_equal_approx(control.offset_right - control.offset_left, side.call(&"offset_right") - side.call(&"offset_left"))
+			and is_equal_approx(control.offset_bottom - control.offset_top, side.call(&"offset_bottom") - side.call(&"offset_top")))
+
+
+# Whether a look that scripts have given a node counts more than the one that it had `then`. `is_new`: it is another one than at first.
+# In a loaded game, they may only have dealt the cards anew.
+func _counts(node: Node, look: StringName, then: Variant, is_new: bool, is_on_screen: bool) -> bool:
+	if look == &"text" and node.owner and _without_numbers(node.text) == _without_numbers(then):
+		return is_on_screen or (is_new and not _is_loaded)
+	# A bar tells a number, too.
+	if look == &"value" and not node is Slider:
+		return is_on_screen
+	# A panel on which the player has chosen to leave, or a pause menu in which he has saved, is shut.
+	if look == &"visible" and is_on_screen:
+		return is_new or not _is_loaded or (not _record.outside.has("effects") and _runs_in_pauses(node))
+	return is_new and not _is_loaded and (is_on_screen or look != &"text")
+
+
+static func _without_numbers(text: Variant) -> String:
+	return RegEx.create_from_string("\\d+").sub(str(text), "", true)
+
+
+static func _runs_in_pauses(node: Node) -> bool:
+	while node and node.process_mode == Node.PROCESS_MODE_INHERIT:
+		node = node.get_parent()
+	return node and node.process_mode in [Node.PROCESS_MODE_ALWAYS, Node.PROCESS_MODE_WHEN_PAUSED]
 
 
 static func _is_heard_by_scripts(node: Node, told: StringName) -> bool:
@@ -768,6 +822,15 @@ func _find_nodes() -> void:
 	_nodes = SceneNodes.new(_scene, _is_loaded).nodes
 	for path in _nodes.keys().filter(_origins.is_aside) if _origins.aside else []:
 		_nodes.erase(path)
+	for newcomer in [] if _is_loaded else SceneBeginning.newcomers_in(_nodes, _record):
+		for replaced in SceneBeginning.replaced_by(newcomer, _record):
+			_forget_below(replaced, _record.nodes)
+		_forget_below(newcomer, _nodes)
+
+
+static func _forget_below(top: String, all: Dictionary) -> void:
+	for path in all.keys().filter(func(each): return (each + "/").begins_with(top + "/")):
+		all.erase(path)
 
 
 # Travellers aren't in the record of a visit, but the scene's machines know them.

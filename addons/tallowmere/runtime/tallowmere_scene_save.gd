@@ -146,7 +146,7 @@ static func _save_again_if_early(scene: Node, machine: Node, save_it: Callable) 
 	if is_same(scene, Visit.now.coming):
 		Visit.now.saved_early.append(save_it)
 	elif (not scene.is_node_ready() or scene != scene.get_tree().current_scene
-			or (_has_just_begun(machine) and SceneNodes.came_apart(machine, scene, scene) and _has_scripts_of_its_own(scene))):
+			or (_has_just_begun(machine) and not SceneNodes.came_with(scene, machine) and _has_scripts_of_its_own(scene))):
 		# A script that has put a level there has yet to listen to it, or to tell the engine of it.
 		save_it.call_deferred()
 	elif SCMachineBase.native_helper(&"has_leaving_in_it", [scene]):

@@ -14,7 +14,7 @@ const SceneNodes := preload("tallowmere_scene_nodes.gd")
 
 # `path_of`: the nodes in the scene, with their paths.
 static func note(node: Node, about: Dictionary, path_of: Dictionary) -> void:
-	for other in touching(node):
+	for other in SceneNodes.touching(node):
 		if path_of.has(other):
 			# Machines hear of the newest touches only as this frame ends, one after another. A goal that has paid and had the game
 			# saved for that knows the player by then, and a door beside it doesn't yet.
@@ -31,7 +31,7 @@ static func awaited_to_vanish(scene: Node) -> Array:
 	var vanishing := all.filter(SceneNodes.is_about_to_vanish)
 	var awaited := {}
 	for node in all if vanishing else []:
-		for other in touching(node):
+		for other in SceneNodes.touching(node):
 			if _heard(node, other, "exited"):
 				for each in vanishing.filter(func(above): return _holds(above, other) and not _holds(above, node)):
 					awaited[each] = true
@@ -42,20 +42,12 @@ static func _holds(above: Node, node: Node) -> bool:
 	return above == node or above.is_ancestor_of(node)
 
 
-static func touching(node: Node) -> Array:
-	if (node is Area2D or node is Area3D) and node.monitoring:
-		return node.get_overlapping_bodies() + node.get_overlapping_areas()
-	if (node is RigidBody2D or node is RigidBody3D) and node.contact_monitor:
-		return node.get_colliding_bodies()
-	return []
-
-
 # Before anything is put back: [what is touched, by whom], as the engine knows it. Machines hear of no touch until `know_again`.
 static func put_off(nodes: Array) -> Array:
 	SCMachineBase.native_helper(&"put_off_touches", [])
 	var touches := []
 	for node in nodes:
-		touches.append_array(touching(node).map(func(other): return [node, other]))
+		touches.append_array(SceneNodes.touching(node).map(func(other): return [node, other]))
 	return touches
 
 
@@ -113,7 +105,7 @@ static func tell_who_left(notes: Dictionary, nodes: Dictionary, is_loaded: bool)
 static func _tell_who_left(node: Node, others: Array, is_loaded: bool) -> void:
 	# Hundreds of things may lie in it.
 	var there := {}
-	for other in touching(node):
+	for other in SceneNodes.touching(node):
 		there[other] = true
 	for other in others:
 		if not is_instance_valid(node) or not is_instance_valid(other) or there.has(other):
@@ -153,7 +145,7 @@ static func _by_source(touches: Array) -> Dictionary:
 # The engine doesn't. Hundreds of things may lie in one area, so an area is asked only once who touches it.
 static func _tell_who_stayed(noted: Dictionary, there: Array) -> void:
 	for node in noted:
-		for other in touching(node) if is_instance_valid(node) else []:
+		for other in SceneNodes.touching(node) if is_instance_valid(node) else []:
 			if is_instance_valid(node) and is_instance_valid(other) and noted[node].has(other) and not CarryOver.is_going(other):
 				_tell(node, other, there)
 

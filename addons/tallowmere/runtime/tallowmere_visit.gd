@@ -15,6 +15,8 @@ var came_in := 0
 var is_first := false
 # Whether it is the one that was left just now: after a game over, what was saved counts.
 var begins_again := false
+# How long the game had been played when its scripts began, or would have been. INF without any.
+var began_at := INF
 # The scene itself, until every machine in it has begun or goes on.
 var coming: Node
 # What saves it once all is in it.
@@ -24,8 +26,15 @@ var saved_early: Array[Callable] = []
 var had_players := false
 # Where each player stood as it came, by their ids.
 var first_places := {}
-# The paths of what the project's scripts had made as it began.
-var made_by_scripts := []
+# Path of what the project's scripts had made as it began -> its id.
+var made_by_scripts := {}
+# How many of a kind they had made in each place.
+var numbers := {}
+# The files of it, as keys.
+var begun_with := {}
+# The paths of its own nodes that they had freed by then, and what the others looked like, by their ids.
+var sent_away := []
+var first_looks := {}
 # Tile map's id -> the cells that had a tile as it began, and those that had been opened before.
 var cells_at_first := {}
 # Whether the last one who has gone was beaten: of the group "player" (true), and of the other travellers (false).
