@@ -15,6 +15,7 @@
 #include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/label.hpp>
 #include <godot_cpp/classes/option_button.hpp>
+#include <godot_cpp/classes/timer.hpp>
 
 using namespace stage;
 
@@ -441,13 +442,18 @@ TEST_F(ScriptsOfTheirOwnTest, GoOnWithWhatTheyHadSetGoing) {
 	put("Platform", top)->set_script(walks("1.0"));
 	put("Hero", top)->set_script(walks("0.2"));
 	top->set_script(
-			compiled("extends Node2D\nvar may_play := false\nfunc _ready():\n"
+			compiled("extends Node2D\nvar may_play := false\nvar is_ready := false\nfunc "
+					 "_ready():\n\t$Start.timeout.connect(func(): is_ready = true)\n\t$Start.start(0.2)\n"
 					 "\tvar clip := Animation.new()\n\tclip.length = 0.2\n\tvar clips := AnimationLibrary.new()\n"
 					 "\tclips.add_animation('intro', clip)\n\t$Clips.add_animation_library('', clips)\n"
 					 "\t$Clips.animation_finished.connect(func(_clip): may_play = true)\n\t$Clips.play('intro')\n"));
 	AnimationPlayer *clips = memnew(AnimationPlayer);
 	clips->set_name("Clips");
 	top->add_child(clips);
+	Timer *start = memnew(Timer);
+	start->set_name("Start");
+	start->set_one_shot(true);
+	top->add_child(start);
 	enter(top);
 	run(0.5);
 	ASSERT_TRUE(scene()->get("may_play"));
@@ -455,6 +461,7 @@ TEST_F(ScriptsOfTheirOwnTest, GoOnWithWhatTheyHadSetGoing) {
 	save();
 	expect_loaded([&](const char *how) {
 		EXPECT_TRUE(scene()->get("may_play")) << how;
+		EXPECT_TRUE(scene()->get("is_ready")) << how;
 		run(1.5);
 		EXPECT_LT(place_of("Platform").distance_to(Vector2(100, 0)), 0.1) << how;
 		EXPECT_EQ(place_of("Hero"), Vector2(7, 0)) << how;

@@ -29,7 +29,7 @@ static func expect(scene: Node, record: Dictionary, age: float) -> void:
 			own.erase(path)
 		scene.ready.connect(_note.bind(scene, own), CONNECT_ONE_SHOT)
 		if record:
-			scene.ready.connect(_catch_up.bind(scene, scene.get_tree().get_processed_tweens(), age), CONNECT_ONE_SHOT)
+			scene.ready.connect(_catch_up.bind(scene, record, scene.get_tree().get_processed_tweens(), age), CONNECT_ONE_SHOT)
 		if age and not scene.get_tree().paused:
 			scene.ready.connect(_let_run.bind(scene.get_tree()), CONNECT_ONE_SHOT)
 
@@ -46,13 +46,19 @@ static func _note(scene: Node, own: Dictionary) -> void:
 
 # What _ready has set going, such as the hero's walk into the level, may have been over long ago. What plays for ever only begins from
 # where the scene's file has it: a platform would set out from where the record puts it, farther away each time.
-static func _catch_up(scene: Node, others: Array, age: float) -> void:
+static func _catch_up(scene: Node, record: Dictionary, others: Array, age: float) -> void:
 	for tween in scene.get_tree().get_processed_tweens():
 		if not others.has(tween):
 			tween.custom_step(age if tween.get_loops_left() > 0 else 0.0)
 	for player: AnimationPlayer in scene.find_children("*", "AnimationPlayer", true, false) if age else []:
 		if player.is_playing() and player.get_animation(player.current_animation).loop_mode == Animation.LOOP_NONE:
 			player.advance(age)
+	# Get ready!
+	for timer: Timer in scene.find_children("*", "Timer", true, false) if age else []:
+		var left = record.nodes.get(str(scene.get_path_to(timer)), {}).get("time_left", 0.0)
+		if timer.one_shot and not timer.is_stopped() and timer.time_left <= age and is_zero_approx(left):
+			timer.stop()
+			timer.timeout.emit()
 
 
 # A page that opens the level pauses the game. When that is loaded, the player has read it, and nothing would end the pause.

@@ -530,7 +530,9 @@ func _known_better(node: Node, fresh: Node, about: Dictionary) -> Dictionary:
 		news.erase(&"visible")
 	for look in looks:
 		var then = about.get("properties", {}).get(look, fresh.get(look))
-		if _counts(node, look, then, look in news, is_on_screen):
+		# Most bars are set in _ready, and others tell what they told.
+		var is_as_in_file := is_same(looks[look], fresh.get(look))
+		if _counts(node, look, then, look in news, is_on_screen) and not (look == &"value" and is_as_in_file):
 			# Many scripts write it a moment later than in _ready.
 			properties[look] = node.get(look)
 		else:
