@@ -30,6 +30,15 @@ protected:
 class SavingScenesTest : public WithSaves<ScenesStage> {
 protected:
 	static constexpr const char *LEVEL = "res://level.tscn";
+	static Node *below(Node *p_parent, const char *p_class, const char *p_name, const Settings &p_settings = {}) {
+		Node *node = Object::cast_to<Node>(ClassDB::instantiate(p_class));
+		node->set_name(p_name);
+		for (const auto &[name, value] : p_settings) {
+			node->set(name, value);
+		}
+		p_parent->add_child(node);
+		return node;
+	}
 	/// A level of the test's own, in place of the last one.
 	void enter(Node *p_level) {
 		change(TITLE);

@@ -17,8 +17,8 @@ static constexpr SCDoc docs_of_methods[] = {
 				"be moved or spawned.\nA machine that a script takes out of the scene and puts back goes on in the "
 				"state that it was in, and does what that state does once more. So let a chest's state that gives the "
 				"coins lead on to an empty one. To use an enemy again from the beginning, turn [member autostart] off, "
-				"call this after "
-				"[method Node.add_child], and [method SCMachineBase.stop] before [method Node.remove_child]."},
+				"call this after [method Node.add_child], and [method SCMachineBase.stop] before [method "
+				"Node.remove_child]."},
 		{"SCMachine", "all_states()", "Every state of its design, also those inside of others."},
 		{"SCMachine", "node_at()",
 				"The node at a path from the machine, as its actions find it, or null. One that was moved by an action "

@@ -9,6 +9,7 @@
 #include "common/helper_of.h"
 #include "common/ids.h"
 #include "common/names.h"
+#include "common/unloading.h"
 #include "machine/hold.h"
 #include "sc_machine_base.h"
 #include "sc_native_actions.h"
@@ -23,9 +24,17 @@
 /// this until that is over.
 static void hear_that_all_is_there() {}
 
-static bool is_heard(const Node *p_node) {
-	return p_node->is_connected(SC_NAME("ready"), callable_mp_static(&hear_that_all_is_there));
+/// Asked of several nodes above each machine that comes.
+static Callable &hearing() {
+	static Callable *const hears = new Callable;
+	if (hears->is_null()) {
+		*hears = callable_mp_static(&hear_that_all_is_there);
+	}
+	return *hears;
 }
+SC_AT_UNLOADING(hearing) { hearing() = Callable(); }
+
+static bool is_heard(const Node *p_node) { return p_node->is_connected(SC_NAME("ready"), hearing()); }
 
 static bool is_coming(const Node *p_node) { return !p_node->is_node_ready() || is_heard(p_node); }
 
@@ -35,7 +44,7 @@ static void listen_to_scene_around(Node *p_node) {
 		topmost = is_coming(node) ? node : topmost;
 	}
 	if (topmost && !is_heard(topmost)) {
-		topmost->connect(SC_NAME("ready"), callable_mp_static(&hear_that_all_is_there), Object::CONNECT_ONE_SHOT);
+		topmost->connect(SC_NAME("ready"), hearing(), Object::CONNECT_ONE_SHOT);
 	}
 }
 

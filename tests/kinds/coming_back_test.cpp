@@ -89,15 +89,6 @@ protected:
 		p_level->add_child(node);
 		return node;
 	}
-	static Node *below(Node *p_parent, const char *p_class, const char *p_name, const Settings &p_settings = {}) {
-		Node *node = Object::cast_to<Node>(ClassDB::instantiate(p_class));
-		node->set_name(p_name);
-		for (const auto &[name, value] : p_settings) {
-			node->set(name, value);
-		}
-		p_parent->add_child(node);
-		return node;
-	}
 	static Ref<Resource> says(const char *p_words) {
 		const Ref<Resource> line = of_add_on("conversation_line.gd")->call("new"),
 							talk = of_add_on("conversation.gd")->call("new");

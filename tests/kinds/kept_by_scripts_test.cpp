@@ -4,10 +4,8 @@
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/collision_shape2d.hpp>
-#include <godot_cpp/classes/h_box_container.hpp>
 #include <godot_cpp/classes/tile_map_layer.hpp>
 #include <godot_cpp/classes/tile_set.hpp>
-#include <godot_cpp/classes/timer.hpp>
 
 using namespace stage;
 
@@ -221,12 +219,8 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 		put_plain("Hall", house);
 		put_plain("Cellar", house);
 		top->add_child(coin->instantiate());
-		Timer *clock = memnew(Timer);
-		clock->set_name("Clock");
-		top->add_child(clock);
-		HBoxContainer *bar = memnew(HBoxContainer);
-		bar->set_name("Bar");
-		top->add_child(bar);
+		below(top, "Timer", "Clock");
+		below(top, "HBoxContainer", "Bar");
 		const bool plays = each.script.find("func play") != std::string::npos;
 		top->set_script(compiled("extends Node2D\n" + each.script));
 		enter(top);

@@ -6,7 +6,6 @@
 #include <godot_cpp/classes/audio_bus_layout.hpp>
 #include <godot_cpp/classes/audio_effect_low_pass_filter.hpp>
 #include <godot_cpp/classes/audio_server.hpp>
-#include <godot_cpp/classes/animation_player.hpp>
 #include <godot_cpp/classes/canvas_layer.hpp>
 #include <godot_cpp/classes/check_box.hpp>
 #include <godot_cpp/classes/control.hpp>
@@ -15,7 +14,6 @@
 #include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/label.hpp>
 #include <godot_cpp/classes/option_button.hpp>
-#include <godot_cpp/classes/timer.hpp>
 
 using namespace stage;
 
@@ -447,13 +445,8 @@ TEST_F(ScriptsOfTheirOwnTest, GoOnWithWhatTheyHadSetGoing) {
 					 "\tvar clip := Animation.new()\n\tclip.length = 0.2\n\tvar clips := AnimationLibrary.new()\n"
 					 "\tclips.add_animation('intro', clip)\n\t$Clips.add_animation_library('', clips)\n"
 					 "\t$Clips.animation_finished.connect(func(_clip): may_play = true)\n\t$Clips.play('intro')\n"));
-	AnimationPlayer *clips = memnew(AnimationPlayer);
-	clips->set_name("Clips");
-	top->add_child(clips);
-	Timer *start = memnew(Timer);
-	start->set_name("Start");
-	start->set_one_shot(true);
-	top->add_child(start);
+	below(top, "AnimationPlayer", "Clips");
+	below(top, "Timer", "Start", {{"one_shot", true}});
 	enter(top);
 	run(0.5);
 	ASSERT_TRUE(scene()->get("may_play"));
@@ -470,22 +463,17 @@ TEST_F(ScriptsOfTheirOwnTest, GoOnWithWhatTheyHadSetGoing) {
 
 // But gold is as much as the player has now, and a pause menu in which he saved is shut.
 TEST_F(ScriptsOfTheirOwnTest, HaveShownWhatIsNewSince) {
-	Node *top = put("Level"), *screen = memnew(CanvasLayer);
-	screen->set_name("Screen");
-	top->add_child(screen);
+	Node *top = put("Level"), *screen = below(top, "CanvasLayer", "Screen");
 	screen->set_script(compiled("extends CanvasLayer\nfunc _ready():\n\t$Hint.text = 'Find the "
 								"key'\n\t$Gold.set_deferred('text', '5 gold')\n"
 								"\t$Shop.disabled = true\n\t$Key.hide()\n\t$Menu.hide()\n\t$Tile.position.x = "
 								"randf()\n\t$Lamp.toggled.connect(func(_on): pass)\n"));
-	const auto add = [&](const char *p_type, const char *p_name) {
-		Node *made = Object::cast_to<Node>(ClassDB::instantiate(p_type));
-		made->set_name(p_name);
-		screen->add_child(made);
-		return made;
-	};
-	add("Label", "Hint"), add("Label", "Gold"), add("Button", "Shop"), add("ColorRect", "Key"),
-			add("ColorRect", "Tile"), add("CheckBox", "Lamp");
-	add("Panel", "Menu")->set_process_mode(Node::PROCESS_MODE_ALWAYS);
+	for (const auto &[type, name] :
+			std::initializer_list<std::pair<const char *, const char *>>{{"Label", "Hint"}, {"Label", "Gold"},
+					{"Button", "Shop"}, {"ColorRect", "Key"}, {"ColorRect", "Tile"}, {"CheckBox", "Lamp"}}) {
+		below(screen, type, name);
+	}
+	below(screen, "Panel", "Menu", {{"process_mode", Node::PROCESS_MODE_ALWAYS}});
 	enter(top);
 	in_scene("Screen/Hint")->set("text", "Go to the shop");
 	in_scene("Screen/Gold")->set("text", "9 gold");
@@ -537,9 +525,7 @@ TEST_F(ScriptsOfTheirOwnTest, DecideAnewWhoIsThereByNow) {
 	for (const char *name : {"Guard", "Gate", "Smith", "Lamp"}) {
 		put(name, top);
 	}
-	Label *sign = memnew(Label);
-	sign->set_name("Sign");
-	top->add_child(sign);
+	below(top, "Label", "Sign");
 	top->set_script(compiled(
 			"extends Node2D\nfunc _ready():\n\tvar chapter = $/root/Story.chapter\n"
 			"\tif chapter > 1: add_child(load('res://knight.tscn').instantiate())\n"

@@ -132,7 +132,6 @@ static func _be_there(scene: Variant, record: Dictionary, spot: StringName, put_
 	if comes:
 		# A title may have set the pointer itself by now, and a first state may have brought the player.
 		SCMachineBase.native_helper(&"keep_mouse_free_after_menu", [_is_played(scene), is_restart])
-	if comes:
 		_follow_up_scripts(scene)
 	if comes and record:
 		put_back.call(scene)

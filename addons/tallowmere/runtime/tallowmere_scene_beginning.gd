@@ -30,8 +30,10 @@ static func expect(scene: Node, record: Dictionary, age: float) -> void:
 		scene.ready.connect(_note.bind(scene, own), CONNECT_ONE_SHOT)
 		if record:
 			scene.ready.connect(_catch_up.bind(scene, record, scene.get_tree().get_processed_tweens(), age), CONNECT_ONE_SHOT)
-		if age and not scene.get_tree().paused:
-			scene.ready.connect(_let_run.bind(scene.get_tree()), CONNECT_ONE_SHOT)
+		# A page that opens the level pauses the game. When that is loaded, the player has read it, and nothing would end the pause.
+		var tree := scene.get_tree()
+		if age and not tree.paused:
+			scene.ready.connect(func(): SCMachineBase.native_helper(&"end_pause_by_script", [tree]), CONNECT_ONE_SHOT)
 
 
 # Machines do nothing before that.
@@ -59,12 +61,6 @@ static func _catch_up(scene: Node, record: Dictionary, others: Array, age: float
 		if timer.one_shot and not timer.is_stopped() and timer.time_left <= age and is_zero_approx(left):
 			timer.stop()
 			timer.timeout.emit()
-
-
-# A page that opens the level pauses the game. When that is loaded, the player has read it, and nothing would end the pause.
-static func _let_run(tree: SceneTree) -> void:
-	if SCMachineBase.native_helper(&"is_paused_by_script", [tree]):
-		SCMachineBase.native_helper(&"resume_game", [tree])
 
 
 # For how long the scene has been played; 0 where no script is in it.

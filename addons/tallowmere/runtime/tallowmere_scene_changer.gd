@@ -320,9 +320,8 @@ func _swap(next: Node) -> void:
 	if _loaded:
 		# Of the game that is left, nothing goes on.
 		Story.begin()
-		if SCMachineBase.native_helper(&"is_paused_by_script", [_tree]) and not _is_asked_from_outside():
-			# The menu that could end the pause goes with the scene, and so does what could stop muffling the music.
-			SCMachineBase.native_helper(&"resume_game", [_tree])
+		# The menu that could end the pause goes with the scene, and so does what could stop muffling the music.
+		if not _is_asked_from_outside() and SCMachineBase.native_helper(&"end_pause_by_script", [_tree]):
 			Buses.put_effects_as_in_project()
 	else:
 		_leave(next)

@@ -58,6 +58,7 @@ var _paused := []
 var _as_before := []
 # Those outside of the scene that go on with it, by their paths.
 var _others := {}
+var _number := RegEx.create_from_string("\\d+")
 # The travellers who were there before any machine went on.
 var _travelling := []
 
@@ -566,8 +567,8 @@ func _counts(node: Node, look: StringName, then: Variant, is_new: bool, is_on_sc
 	return is_new and not _is_loaded and (is_on_screen or look != &"text")
 
 
-static func _without_numbers(text: Variant) -> String:
-	return RegEx.create_from_string("\\d+").sub(str(text), "", true)
+func _without_numbers(text: Variant) -> String:
+	return _number.sub(str(text), "", true)
 
 
 static func _runs_in_pauses(node: Node) -> bool:

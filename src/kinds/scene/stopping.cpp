@@ -243,6 +243,14 @@ void end_pause_of_the_gone(SceneTree *tree) {
 
 bool is_paused_by_script(const SceneTree *tree) { return tree && pauses.empty() && is_paused_by_game(tree); }
 
+bool end_pause_by_script(SceneTree *tree) {
+	const bool is_paused = is_paused_by_script(tree);
+	if (is_paused) {
+		SCPauseGameAction::resume(tree);
+	}
+	return is_paused;
+}
+
 void pause_while_away(SceneTree *tree) {
 	if (!tree->is_paused()) {
 		ends_with_absence = true;

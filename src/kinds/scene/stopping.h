@@ -48,6 +48,8 @@ public:
 void end_pause_of_the_gone(SceneTree *tree);
 /// Rather than by a machine.
 bool is_paused_by_script(const SceneTree *tree);
+/// Gives whether there was one.
+bool end_pause_by_script(SceneTree *tree);
 /// While the player has switched to another program. A game that is paused already stays so afterwards.
 void pause_while_away(SceneTree *tree);
 void end_absence(SceneTree *tree);

@@ -96,6 +96,6 @@ SC_NATIVES(stopping) {
 	register_native_action<QuitGame>("quit_game");
 	register_native_helper("end_pause_of_the_gone", &helper_of<&end_pause_of_the_gone>);
 	register_native_helper("is_paused_by_script", &helper_of<&is_paused_by_script>);
-	register_native_helper("resume_game", &helper_of<&SCPauseGameAction::resume>);
+	register_native_helper("end_pause_by_script", &helper_of<&end_pause_by_script>);
 	register_native_helper("pause_again", &helper_of<&PauseGame::pause_again>);
 }

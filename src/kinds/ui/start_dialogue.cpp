@@ -19,9 +19,8 @@ void SCStartDialogueAction::_bind_methods() {
 			"Keep the player where they are while the dialogue lasts. The node in the player group is paused until it "
 			"ends, and its Hurt Box feels nothing. Where enemies hurt it by a script, let a Pause Game above this stop "
 			"them, with the Dialogue Box under Keep Running Path. Of several players, that is the one who began it "
-			"with "
-			"Interaction. A mouse pointer held by the player's Mouse Look is shown meanwhile, so the answers can be "
-			"clicked.");
+			"with Interaction. A mouse pointer held by the player's Mouse Look is shown meanwhile, so the answers can "
+			"be clicked.");
 	ClassDB::bind_method(D_METHOD("_warn_dialogue", "m", "index", "which", "there"), &K::_warn_dialogue);
 }
 
