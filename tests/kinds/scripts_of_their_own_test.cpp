@@ -461,6 +461,40 @@ TEST_F(ScriptsOfTheirOwnTest, GoOnWithWhatTheyHadSetGoing) {
 	});
 }
 
+// The button that has begun the level is hidden in a loaded game, and nobody could press it again.
+TEST_F(ScriptsOfTheirOwnTest, LetTheHeroGoWhoWaitsForTheStart) {
+	const struct {
+		const char *waits, *begins;
+	} cases[] = {
+			{"$Hero.process_mode = PROCESS_MODE_DISABLED", "$Hero.process_mode = PROCESS_MODE_INHERIT"},
+			{"$Hero.set_physics_process(false)", "$Hero.set_physics_process(true)"},
+			{"$Hero.can_move = false\n\t$Hero.play('appear')\n\tawait $Hero.animation_finished\n\t$Hero.can_move = "
+			 "true",
+					"pass"},
+	};
+	const Ref<Resource> frames = make("SpriteFrames");
+	frames->call("add_animation", "appear");
+	frames->call("set_animation_loop", "appear", false);
+	frames->call("add_frame", "appear", Ref<Resource>());
+	for (const auto &each : cases) {
+		Node *top = put("Level");
+		below(top, "AnimatedSprite2D", "Hero", {{"sprite_frames", frames}})
+				->set_script(compiled("extends AnimatedSprite2D\nvar can_move := true\n"
+									  "func _physics_process(_delta): position.x += int(can_move)\n"));
+		top->set_script(compiled("extends Node2D\nfunc _ready():\n\t" + std::string(each.waits) +
+				"\nfunc begin(): " + each.begins + "\n"));
+		enter(top);
+		run(0.3);
+		scene()->call("begin");
+		save();
+		expect_loaded([&](const char *how) {
+			const Vector2 before = place_of("Hero");
+			run(0.2);
+			EXPECT_GT(place_of("Hero").x, before.x) << each.waits << " " << how;
+		});
+	}
+}
+
 // But gold is as much as the player has now, and a pause menu in which he saved is shut.
 TEST_F(ScriptsOfTheirOwnTest, HaveShownWhatIsNewSince) {
 	Node *top = put("Level"), *screen = below(top, "CanvasLayer", "Screen");

@@ -23,8 +23,7 @@ static func note(node: Node, fresh: Node, about: Dictionary, scene: Node) -> voi
 		return
 	if Move.heading_noted_of(node):
 		about.heading = Move.heading_noted_of(node)
-	# Not the parts of a hero: with which of them he begins, his own script knows.
-	if node.scene_file_path and ProjectFiles.is_own_script(node.get_script()):
+	if ProjectFiles.is_own_script(node.get_script()) and runs_by_itself(node, scene):
 		_note(about, "steps", STEPS.keys().filter(func(step): return node.call(STEPS[step])))
 	if _is_camera(node) and node.is_current():
 		about.is_current = true
@@ -67,6 +66,14 @@ static func note(node: Node, fresh: Node, about: Dictionary, scene: Node) -> voi
 			about.health = SCMachineAction.as_number(node.machine().get_value(node.health_variable))
 
 
+# Not the parts of a hero: with which of them he begins, his own script knows.
+static func runs_by_itself(node: Node, scene: Node) -> bool:
+	var above := node.get_parent()
+	while above and above != scene and not ProjectFiles.is_own_script(above.get_script()):
+		above = above.get_parent()
+	return node.scene_file_path or above == scene
+
+
 static func _note(about: Dictionary, what: String, value: Variant) -> void:
 	if value:
 		about[what] = value
@@ -91,7 +98,12 @@ static func put_back(node: Node, fresh: Node, about: Dictionary, scene: Node) ->
 	if node is VideoStreamPlayer:
 		_play_film(node, about.get("plays", fresh is VideoStreamPlayer and fresh.autoplay))
 	elif node is AnimatedSprite2D or node is AnimatedSprite3D:
-		_show_picture(node, fresh, about.get("picture", []))
+		var picture: Array = about.get("picture", [])
+		var goes_on: bool = picture.size() > 2 and picture[2] and picture[0] == node.animation
+		# A script may wait in _ready for the end of what it has played.
+		if is_same(scene, Visit.now.coming) and _plays_once(node, fresh) and not goes_on:
+			node.animation_finished.emit()
+		_show_picture(node, fresh, picture)
 	elif node is AnimationPlayer:
 		# A room that was left in the dark: as it comes again, its script brings back the light.
 		var was_playing: bool = about.get("clip") is Array and about.clip.size() > 1
@@ -170,7 +182,10 @@ static func _own_speed_of(player: AnimationPlayer) -> float:
 
 
 # As somebody has told it.
-static func _plays_once(player: AnimationPlayer, fresh: Node) -> bool:
+static func _plays_once(player: Node, fresh: Node) -> bool:
+	if not player is AnimationPlayer:
+		return (player.is_playing() and player.animation != fresh.autoplay
+				and not player.sprite_frames.get_animation_loop(player.animation))
 	return player.is_playing() and player.current_animation != fresh.autoplay and not _loops(player, player.current_animation)
 
 

@@ -538,7 +538,10 @@ func _known_better(node: Node, fresh: Node, about: Dictionary) -> Dictionary:
 			properties[look] = node.get(look)
 		else:
 			properties.erase(look)
-	properties[&"process_mode"] = node.process_mode
+	# In a loaded game, the player has long pressed the Start button for which a hero waits.
+	if (not _is_loaded or is_on_screen or node.process_mode != Node.PROCESS_MODE_DISABLED
+			or not OwnState.runs_by_itself(node, _scene)):
+		properties[&"process_mode"] = node.process_mode
 	for property in CHOICES:
 		if (node.has_signal(CHOICES[property]) and _is_heard_by_scripts(node, CHOICES[property])
 				and (property in news or not property in looks)):
