@@ -461,6 +461,26 @@ TEST_F(ScriptsOfTheirOwnTest, GoOnWithWhatTheyHadSetGoing) {
 	});
 }
 
+// The player has read on a note how the safe is opened.
+TEST_F(ScriptsOfTheirOwnTest, ChooseTheSameByChanceInALoadedGame) {
+	const Ref<GDScript> chooses = compiled("extends Node2D\nvar code := 0\nfunc _ready(): code = randi()\n");
+	Node *top = put("Level");
+	put("Safe", top)->set_script(chooses);
+	put("Hero", top, Vector2(), hero_design);
+	put("Chest", top)->set_script(chooses);
+	enter(top);
+	const auto code_of = [&](const char *p_name) { return int64_t(in_scene(p_name)->get("code")); };
+	const int64_t safe = code_of("Safe"), chest = code_of("Chest");
+	save();
+	std::set<int64_t> later;
+	expect_loaded([&](const char *how) {
+		EXPECT_EQ(code_of("Safe"), safe) << how;
+		EXPECT_EQ(code_of("Chest"), chest) << how;
+		later.insert(UtilityFunctions::randi());
+	});
+	EXPECT_EQ(later.size(), 2u);
+}
+
 // The button that has begun the level is hidden in a loaded game, and nobody could press it again.
 TEST_F(ScriptsOfTheirOwnTest, LetTheHeroGoWhoWaitsForTheStart) {
 	const struct {

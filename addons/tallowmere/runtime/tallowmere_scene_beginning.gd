@@ -24,6 +24,7 @@ static func expect(scene: Node, record: Dictionary, age: float) -> void:
 	for node in scene.find_children("*", "", true, false):
 		own[str(scene.get_path_to(node))] = node
 	if SceneNodes.have_scripts(own.values() + [scene]):
+		_let_dice_fall(scene, record.get("chance", 0) if age else 0)
 		Visit.now.began_at = SCMachineBase.native_helper(&"played_seconds", []) - age
 		for path in gone:
 			own.erase(path)
@@ -34,6 +35,16 @@ static func expect(scene: Node, record: Dictionary, age: float) -> void:
 		var tree := scene.get_tree()
 		if age and not tree.paused:
 			scene.ready.connect(func(): SCMachineBase.native_helper(&"end_pause_by_script", [tree]), CONNECT_ONE_SHOT)
+
+
+# In a loaded game, they fall in _ready as they did: the player has found the note that tells how to open the safe. `chance`: 0 when it
+# isn't known.
+static func _let_dice_fall(scene: Node, chance: int) -> void:
+	Visit.now.chance = chance if chance else randi()
+	var later := randi()
+	seed(Visit.now.chance)
+	if chance:
+		scene.ready.connect(func(): seed(later), CONNECT_ONE_SHOT)
 
 
 # Machines do nothing before that.

@@ -110,7 +110,7 @@ static func _begin(scene: Node, with_travellers: bool, saving: Variant = null, g
 
 func _note_scene() -> Dictionary:
 	var nodes := _note_all()
-	return {"scene": _scene.scene_file_path, "age": SceneBeginning.seconds_since(),
+	return {"scene": _scene.scene_file_path, "age": SceneBeginning.seconds_since(), "chance": Visit.now.chance,
 			"gone": _gone(), "sent_away": Visit.now.sent_away.filter(func(path): return not _now.has(path)),
 			"begun_with": Visit.now.begun_with.keys(), "aside": _origins.aside, "nodes": nodes,
 			"kept": KeptByScripts.noted(_scene, _everybody, _there), "shared": _shared(), "open_menus": _open_menus,
