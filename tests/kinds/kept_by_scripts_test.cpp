@@ -184,6 +184,11 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 					"func crates(): return get_children().filter(func(each): return each.has_meta('crate'))\n"
 					"func play():\n\tcrates()[2].position.x = 9\n\tcrates()[1].free()\n"
 					"func is_well(): return crates().map(func(each): return each.position.x) == [0.0, 9.0]\n"},
+			{"a bullet on its way that is used again",
+					"func _ready():\n\t$House.process_mode = PROCESS_MODE_DISABLED\n"
+					"\t$Map.set_deferred('process_mode', PROCESS_MODE_DISABLED)\n"
+					"func play():\n\tfor each in [$House, $Map]: each.process_mode = PROCESS_MODE_INHERIT\n"
+					"func is_well(): return $House.can_process() and $Map.can_process()\n"},
 			{"bullets that are used again",
 					"var bullets := []\n"
 					"func _ready():\n\tfor i in 3:\n\t\tbullets.append(load('res://tower.tscn').instantiate())\n"

@@ -1,4 +1,5 @@
 // Games in which the project's own scripts do their part: they kill the hero, pause the game, and put scenes into the tree themselves.
+#include "bodies_stage.h"
 #include "saves_stage.h"
 #include "sc_machine.h"
 #include "script_stage.hpp"
@@ -461,6 +462,33 @@ TEST_F(ScriptsOfTheirOwnTest, GoOnWithWhatTheyHadSetGoing) {
 	});
 }
 
+// He would fall once the lift set out from its place in the file. But a spawner isn't to send all of its enemies once more.
+TEST_F(ScriptsOfTheirOwnTest, HaveTheHeroStandOnTheirLift) {
+	Node *top = put("Level");
+	Node *lift = below(top, "AnimatableBody2D", "Lift");
+	below(lift, "CollisionShape2D", "Shape", {{"shape", rectangle(60, 10)}});
+	lift->set_script(compiled("extends AnimatableBody2D\nvar sent := 0\nfunc _ready():\n"
+							  "\tcreate_tween().set_loops().tween_callback(func(): sent += 1).set_delay(0.1)\n"
+							  "\tvar ways = create_tween().set_loops().set_process_mode(Tween.TWEEN_PROCESS_PHYSICS)\n"
+							  "\tways.tween_property(self, 'position:y', 100.0, 1.0)\n"
+							  "\tways.tween_property(self, 'position:y', 0.0, 1.0)\n"));
+	Node *hero = below(top, "CharacterBody2D", "Hero", {{"position", Vector2(0, -14)}});
+	below(hero, "CollisionShape2D", "Shape", {{"shape", rectangle(12, 16)}});
+	hero->set_script(compiled("extends CharacterBody2D\nfunc _physics_process(delta):\n"
+							  "\tvelocity.y += 980 * delta\n\tmove_and_slide()\n"));
+	enter(top);
+	run(1.4);
+	ASSERT_LT(std::abs(place_of("Hero").y - place_of("Lift").y + 13), 3);
+	const double height = place_of("Lift").y;
+	save();
+	expect_loaded([&](const char *how) {
+		EXPECT_LT(std::abs(place_of("Lift").y - height), 20) << how;
+		EXPECT_LT(int(in_scene("Lift")->get("sent")), 3) << how;
+		run(1.0);
+		EXPECT_LT(std::abs(place_of("Hero").y - place_of("Lift").y + 13), 3) << how;
+	});
+}
+
 // The player has read on a note how the safe is opened.
 TEST_F(ScriptsOfTheirOwnTest, ChooseTheSameByChanceInALoadedGame) {
 	const Ref<GDScript> chooses = compiled("extends Node2D\nvar code := 0\nfunc _ready(): code = randi()\n");
@@ -604,6 +632,61 @@ TEST_F(ScriptsOfTheirOwnTest, DecideAnewWhoIsThereByNow) {
 	change(LEVEL);
 	EXPECT_FALSE(in_scene("Knight")) << "was beaten";
 	memdelete(story);
+}
+
+TEST_F(ScriptsOfTheirOwnTest, OpenADoorOnceTheKeyWasFound) {
+	const struct {
+		const char *opens, *is_open;
+	} cases[] = {
+			{"$Shape.set_deferred('disabled', true)", "$Shape.disabled"},
+			{"$Exit.set_deferred('monitoring', false)", "not $Exit.monitoring"},
+			{"set_deferred('process_mode', PROCESS_MODE_DISABLED)", "not can_process()"},
+			{"collision_layer = 0", "collision_layer == 0"},
+			{"position.y -= 60", "position.y == -60"},
+			{"$Picture.frame = 1", "$Picture.frame == 1"},
+	};
+	Node *game = memnew(Node);
+	game->set_name("Game");
+	game->set_script(compiled("extends Node\nvar has_key := false"));
+	tree->get_root()->add_child(game);
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), hero_design);
+	int count = 0;
+	for (const auto &each : cases) {
+		Node *door = below(top, "StaticBody2D", ("Door" + std::to_string(count++)).c_str());
+		below(door, "CollisionShape2D", "Shape");
+		below(door, "Area2D", "Exit");
+		below(door, "Sprite2D", "Picture", {{"hframes", 2}});
+		door->set_script(compiled("extends StaticBody2D\nfunc _ready():\n\tif $/root/Game.has_key: " +
+				std::string(each.opens) + "\nfunc is_open(): return " + each.is_open));
+	}
+	// What is placed by chance stays where the player has pushed it, and a door that a machine has opened stays open.
+	below(top, "Node2D", "Crate")
+			->set_script(compiled("extends Node2D\nfunc _ready(): position.x = randi_range(1, 99)"));
+	Node *gate = below(top, "StaticBody2D", "Gate");
+	below(gate, "CollisionShape2D", "Shape");
+	Node *opener = new_machine({{"template",
+			design(Array::make(state("Open",
+					Array::make(make("SCSetPropertyAction",
+							{{"node_path", NodePath("../Shape")}, {"property", "disabled"}, {"value", true}})))))}});
+	gate->add_child(opener);
+	enter(top);
+	run(0.1);
+	in_scene("Crate")->set("position", Vector2(200, 0));
+	change(CAVE);
+	game->set("has_key", true);
+	for (const char *visit : {"second", "third"}) {
+		change(LEVEL);
+		run(0.1);
+		for (int i = 0; i < count; i++) {
+			EXPECT_TRUE(in_scene(("Door" + std::to_string(i)).c_str())->call("is_open").booleanize())
+					<< cases[i].opens << ", " << visit << " visit";
+		}
+		EXPECT_EQ(place_of("Crate"), Vector2(200, 0)) << visit;
+		EXPECT_TRUE(in_scene("Gate/Shape")->get("disabled").booleanize()) << visit;
+		change(CAVE);
+	}
+	memdelete(game);
 }
 
 TEST_F(ScriptsOfTheirOwnTest, CountNobodyOfALostGameAsBeaten) {

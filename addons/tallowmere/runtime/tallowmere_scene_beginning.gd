@@ -7,7 +7,12 @@ extends RefCounted
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const Visit := preload("tallowmere_visit.gd")
 
-const LOOKS := [&"visible", &"disabled", &"input_pickable", &"text"]
+const LOOKS := [&"visible", &"disabled", &"process_mode", &"input_pickable", &"text", &"monitoring", &"collision_layer",
+		&"collision_mask"]
+# Scripts mostly switch these only with set_deferred.
+const LATE := [&"disabled", &"process_mode", &"monitoring"]
+# In the world, scripts mostly choose these by chance. So only whether they do so at all tells what they know.
+const CHOSEN := [&"position", &"rotation", &"scale", &"modulate", &"texture", &"frame"]
 # Such as the rooms of a map that were found. Elsewhere, scripts mostly choose colours by chance.
 const ON_SCREEN := [&"modulate", &"self_modulate", &"color", &"selected", &"button_pressed", &"value"]
 # Stands for all files, where a record of an earlier version doesn't know what scripts had made.
@@ -52,17 +57,28 @@ static func _note(scene: Node, own: Dictionary) -> void:
 	Visit.now.sent_away += own.keys().filter(func(path):
 		return not is_instance_valid(own[path]) or own[path].is_queued_for_deletion())
 	for node in scene.find_children("*", "", true, false):
-		for look in (LOOKS + ON_SCREEN if node is Control else LOOKS):
-			if look in node:
-				Visit.now.first_looks.get_or_add(node.get_instance_id(), {})[look] = node.get(look)
+		_note_looks(node, LOOKS + (ON_SCREEN if node is Control else CHOSEN))
+	_note_late.call_deferred(scene)
 
 
-# What _ready has set going, such as the hero's walk into the level, may have been over long ago. What plays for ever only begins from
-# where the scene's file has it: a platform would set out from where the record puts it, farther away each time.
+static func _note_looks(node: Node, looks: Array) -> void:
+	for look in looks:
+		if look in node:
+			Visit.now.first_looks.get_or_add(node.get_instance_id(), {})[look] = node.get(look)
+
+
+# As a scene begins for the first time, machines have switched theirs as well by now.
+static func _note_late(scene: Variant) -> void:
+	for node in scene.find_children("*", "", true, false) if is_instance_valid(scene) and scene.is_inside_tree() else []:
+		var first := first_looks_of(node)
+		for look in LATE:
+			if first.has(look) and first[look] != node.get(look):
+				Visit.now.late_looks.get_or_add(node.get_instance_id(), {})[look] = node.get(look)
+
+
+# What _ready has set going, such as the hero's walk into the level, may have been over long ago.
 static func _catch_up(scene: Node, record: Dictionary, others: Array, age: float) -> void:
-	for tween in scene.get_tree().get_processed_tweens():
-		if not others.has(tween):
-			tween.custom_step(age if tween.get_loops_left() > 0 else 0.0)
+	_catch_up_tweens(scene, scene.get_tree().get_processed_tweens().filter(func(tween): return not others.has(tween)), age)
 	for player: AnimationPlayer in scene.find_children("*", "AnimationPlayer", true, false) if age else []:
 		if player.is_playing() and player.get_animation(player.current_animation).loop_mode == Animation.LOOP_NONE:
 			player.advance(age)
@@ -72,6 +88,26 @@ static func _catch_up(scene: Node, record: Dictionary, others: Array, age: float
 		if timer.one_shot and not timer.is_stopped() and timer.time_left <= age and is_zero_approx(left):
 			timer.stop()
 			timer.timeout.emit()
+
+
+# What plays for ever begins from where the scene's file has it: a platform would set out from where the record puts it, farther away
+# each time. In a loaded game, whoever stands on that stays there. But a spawner isn't to make all of its enemies once more.
+static func _catch_up_tweens(scene: Node, tweens: Array, age: float) -> void:
+	var bodies := scene.find_children("*", "CollisionObject2D", true, false) + scene.find_children("*", "CollisionObject3D", true, false)
+	# Those tell their place only with the next physics step, and each way begins where the one before has ended.
+	var late := bodies.filter(func(body): return body.get(&"sync_to_physics"))
+	late.map(func(body): body.sync_to_physics = false)
+	var places := func(): return bodies.filter(is_instance_valid).map(func(body): return body.global_transform)
+	for tween in tweens:
+		if tween.get_loops_left() > 0:
+			tween.custom_step(age)
+			continue
+		var before: Array = places.call()
+		var first := minf(age, 1.0 / Engine.physics_ticks_per_second)
+		tween.custom_step(first)
+		if places.call() != before:
+			tween.custom_step(age - first)
+	late.filter(is_instance_valid).map(func(body): body.sync_to_physics = true)
 
 
 # For how long the scene has been played; 0 where no script is in it.
@@ -89,8 +125,24 @@ static func noted_of(node: Node, fresh: Node) -> Dictionary:
 	var noted := {}
 	for look in first:
 		if not is_same(first[look], fresh.get(look)):
-			noted[look] = first[look]
+			noted[look] = first[look] if node is Control or not look in CHOSEN else true
 	return noted
+
+
+static func late_looks_of(node: Node) -> Dictionary:
+	return Visit.now.late_looks.get(node.get_instance_id(), {})
+
+
+# In which looks scripts have decided otherwise than `about` tells of the last time.
+static func news_of(node: Node, fresh: Node, about: Dictionary) -> Array:
+	var now := noted_of(node, fresh)
+	var then: Dictionary = about.get("first_looks", {})
+	var late := late_looks_of(node)
+	return first_looks_of(node).keys().filter(func(look):
+		# Before _ready, some have been made as they were left. But a moment later they are as scripts want them each time.
+		var in_the_end = late.get(look, now.get(look))
+		return ((late.has(look) or not is_same(now.get(look), then.get(look)))
+				and not is_same(in_the_end, about.get("late_looks", {}).get(look, then.get(look)))))
 
 
 # The paths of those who weren't there as the last visit began, and are now. `nodes`: by their paths.

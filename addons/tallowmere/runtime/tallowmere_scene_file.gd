@@ -49,7 +49,7 @@ const NODE := {
 	# Of a tile map: the cells whose tiles are gone.
 	"opened": TYPE_ARRAY,
 	# tallowmere_scene_beginning.gd
-	"first_looks": TYPE_DICTIONARY,
+	"first_looks": TYPE_DICTIONARY, "late_looks": TYPE_DICTIONARY,
 	# What was moved: the path at which it stands, and its place among its neighbours. The latter is there for what was made, too.
 	"stands": TYPE_STRING, "at": TYPE_INT,
 	# In a hand: the path of that, and the place in it.

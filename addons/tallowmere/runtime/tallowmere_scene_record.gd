@@ -327,6 +327,8 @@ func _note(path: String) -> Dictionary:
 	var first_looks := SceneBeginning.noted_of(node, fresh)
 	if first_looks:
 		about.first_looks = first_looks
+	if SceneBeginning.late_looks_of(node):
+		about.late_looks = SceneBeginning.late_looks_of(node)
 	if _leaving.has(node):
 		about.is_leaving = true
 	if _connected.has(node):

@@ -467,7 +467,9 @@ func _make_all_as_it_was() -> void:
 
 
 func _give_all_back() -> void:
-	for path in _nodes:
+	# What a clip moves is put back behind it: a platform tells only with the next physics step where the clip has it.
+	var clips := _nodes.keys().filter(func(path): return _nodes[path] is AnimationPlayer)
+	for path in clips + _nodes.keys().filter(func(path): return not _nodes[path] is AnimationPlayer):
 		# Some nodes have taken others along.
 		if is_instance_valid(_nodes[path]) and _is_still_there():
 			_give_back(path, _nodes[path])
@@ -524,8 +526,7 @@ func _known_better(node: Node, fresh: Node, about: Dictionary) -> Dictionary:
 		properties.erase(&"offset_top")
 		properties.erase(&"offset_bottom")
 	var looks := SceneBeginning.first_looks_of(node)
-	var news := looks.keys().filter(func(look):
-		return not is_same(looks[look], about.get("first_looks", {}).get(look, fresh.get(look))))
+	var news := SceneBeginning.news_of(node, fresh, about)
 	# In a loaded game, scripts may ask whether they have shown it before, and leave it as it is in the file.
 	if _is_loaded and is_same(looks.get(&"visible"), fresh.get(&"visible")):
 		news.erase(&"visible")
@@ -538,10 +539,6 @@ func _known_better(node: Node, fresh: Node, about: Dictionary) -> Dictionary:
 			properties[look] = node.get(look)
 		else:
 			properties.erase(look)
-	# In a loaded game, the player has long pressed the Start button for which a hero waits.
-	if (not _is_loaded or is_on_screen or node.process_mode != Node.PROCESS_MODE_DISABLED
-			or not OwnState.runs_by_itself(node, _scene)):
-		properties[&"process_mode"] = node.process_mode
 	for property in CHOICES:
 		if (node.has_signal(CHOICES[property]) and _is_heard_by_scripts(node, CHOICES[property])
 				and (property in news or not property in looks)):
@@ -559,6 +556,10 @@ static func _is_only_moved(control: Control, then: Dictionary, fresh: Node) -> b
 # Whether a look that scripts have given a node counts more than the one that it had `then`. `is_new`: it is another one than at first.
 # In a loaded game, they may only have dealt the cards anew.
 func _counts(node: Node, look: StringName, then: Variant, is_new: bool, is_on_screen: bool) -> bool:
+	# Scripts switch off what waits: the bullets of a pool, which may fly by now, and a hero until the player presses Start.
+	if (look == &"process_mode" and (is_on_screen or node.process_mode != Node.PROCESS_MODE_DISABLED
+			or not OwnState.runs_by_itself(node, _scene))):
+		return true
 	if look == &"text" and node.owner and _without_numbers(node.text) == _without_numbers(then):
 		return is_on_screen or (is_new and not _is_loaded)
 	# A bar tells a number, too.

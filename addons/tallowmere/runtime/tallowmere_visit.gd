@@ -37,6 +37,8 @@ var begun_with := {}
 # The paths of its own nodes that they had freed by then, and what the others looked like, by their ids.
 var sent_away := []
 var first_looks := {}
+# What of that has changed a moment later.
+var late_looks := {}
 # Tile map's id -> the cells that had a tile as it began, and those that had been opened before.
 var cells_at_first := {}
 # Whether the last one who has gone was beaten: of the group "player" (true), and of the other travellers (false).
