@@ -169,9 +169,14 @@ var left := 0
 func _ready():
 	for enemy in [$Slime, $Bat]: enemy.renamed.connect(func(): heard += 1)
 	left = get_tree().get_nodes_in_group("enemies").size() + get_child_count()
+func drop(): add_child(load("res://coin.tscn").instantiate())
 )"));
+	Node *coin = memnew(Node3D);
+	coin->set_name("Coin");
+	file("res://coin.tscn", coin);
 	enter(top);
 	memdelete(in_scene("Slime"));
+	scene()->call("drop");
 	save();
 	const auto expect = [&](const char *how) {
 		EXPECT_FALSE(in_scene("Slime")) << how;
@@ -440,12 +445,27 @@ TEST_F(ScriptsOfTheirOwnTest, GoOnWithWhatTheyHadSetGoing) {
 	Node *top = put("Level");
 	put("Platform", top)->set_script(walks("1.0"));
 	put("Hero", top)->set_script(walks("0.2"));
-	top->set_script(
-			compiled("extends Node2D\nvar may_play := false\nvar is_ready := false\nfunc "
-					 "_ready():\n\t$Start.timeout.connect(func(): is_ready = true)\n\t$Start.start(0.2)\n"
-					 "\tvar clip := Animation.new()\n\tclip.length = 0.2\n\tvar clips := AnimationLibrary.new()\n"
-					 "\tclips.add_animation('intro', clip)\n\t$Clips.add_animation_library('', clips)\n"
-					 "\t$Clips.animation_finished.connect(func(_clip): may_play = true)\n\t$Clips.play('intro')\n"));
+	top->set_script(compiled(R"(extends Node2D
+var may_play := false
+var is_ready := false
+var count := 3
+func _ready():
+	$Start.timeout.connect(func(): is_ready = true)
+	$Start.start(0.2)
+	$Countdown.timeout.connect(count_down)
+	$Countdown.start(0.1)
+	var clip := Animation.new()
+	clip.length = 0.2
+	var clips := AnimationLibrary.new()
+	clips.add_animation("intro", clip)
+	$Clips.add_animation_library("", clips)
+	$Clips.animation_finished.connect(func(_clip): may_play = true)
+	$Clips.play("intro")
+func count_down():
+	count -= 1
+	if count == 0: $Countdown.stop()
+)"));
+	below(top, "Timer", "Countdown");
 	below(top, "AnimationPlayer", "Clips");
 	below(top, "Timer", "Start", {{"one_shot", true}});
 	enter(top);
@@ -456,6 +476,7 @@ TEST_F(ScriptsOfTheirOwnTest, GoOnWithWhatTheyHadSetGoing) {
 	expect_loaded([&](const char *how) {
 		EXPECT_TRUE(scene()->get("may_play")) << how;
 		EXPECT_TRUE(scene()->get("is_ready")) << how;
+		EXPECT_EQ(scene()->get("count"), Variant(0)) << how;
 		run(1.5);
 		EXPECT_LT(place_of("Platform").distance_to(Vector2(100, 0)), 0.1) << how;
 		EXPECT_EQ(place_of("Hero"), Vector2(7, 0)) << how;

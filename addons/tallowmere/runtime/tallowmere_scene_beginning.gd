@@ -15,6 +15,8 @@ const LATE := [&"disabled", &"process_mode", &"monitoring"]
 const CHOSEN := [&"position", &"rotation", &"scale", &"modulate", &"texture", &"frame"]
 # Such as the rooms of a map that were found. Elsewhere, scripts mostly choose colours by chance.
 const ON_SCREEN := [&"modulate", &"self_modulate", &"color", &"selected", &"button_pressed", &"value"]
+# No countdown has more.
+const MOST_ROUNDS := 60
 # Stands for all files, where a record of an earlier version doesn't know what scripts had made.
 const ANYTHING := ""
 
@@ -82,12 +84,18 @@ static func _catch_up(scene: Node, record: Dictionary, others: Array, age: float
 	for player: AnimationPlayer in scene.find_children("*", "AnimationPlayer", true, false) if age else []:
 		if player.is_playing() and player.get_animation(player.current_animation).loop_mode == Animation.LOOP_NONE:
 			player.advance(age)
-	# Get ready!
 	for timer: Timer in scene.find_children("*", "Timer", true, false) if age else []:
-		var left = record.nodes.get(str(scene.get_path_to(timer)), {}).get("time_left", 0.0)
-		if timer.one_shot and not timer.is_stopped() and timer.time_left <= age and is_zero_approx(left):
+		if is_zero_approx(record.nodes.get(str(scene.get_path_to(timer)), {}).get("time_left", 0.0)):
+			_ring_to_its_end(timer, mini(int(age / timer.wait_time), MOST_ROUNDS))
+
+
+# 3, 2, 1, Go! The script that counts would never come to that, as the Timer stood by then.
+static func _ring_to_its_end(timer: Timer, rounds: int) -> void:
+	while rounds > 0 and is_instance_valid(timer) and not timer.is_stopped():
+		rounds -= 1
+		if timer.one_shot:
 			timer.stop()
-			timer.timeout.emit()
+		timer.timeout.emit()
 
 
 # What plays for ever begins from where the scene's file has it: a platform would set out from where the record puts it, farther away

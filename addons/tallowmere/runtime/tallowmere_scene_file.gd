@@ -41,9 +41,9 @@ const ARRIVED := {"template": TYPE_ARRAY, "name": TYPE_STRING_NAME, "holder": TY
 const INVENTORY := {"name": TYPE_STRING_NAME, "is_worn": TYPE_BOOL, "held": TYPE_ARRAY, "waits": TYPE_BOOL}
 # A node, as far as there is something to say.
 const NODE := {
-	# What the game has made: of what, and whether it was still to come. With scripts of the project, also where they first saw it:
-	# a Transform2D or a Transform3D.
-	"made": TYPE_STRING, "is_announced": TYPE_BOOL, "came_at": TYPE_NIL,
+	# What the game has made: of what, its kind, and whether it was still to come. With scripts of the project, also where they first
+	# saw it: a Transform2D or a Transform3D.
+	"made": TYPE_STRING, "kind": TYPE_STRING, "is_announced": TYPE_BOOL, "came_at": TYPE_NIL,
 	# Whom the project's scripts have connected it to.
 	"connected": TYPE_ARRAY,
 	# Of a tile map: the cells whose tiles are gone.

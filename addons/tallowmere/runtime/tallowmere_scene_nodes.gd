@@ -241,8 +241,9 @@ static func prepare(top: Node, record: Dictionary, path := "", is_to_run := fals
 			continue
 		if place in record.gone:
 			if has_scripts:
-				_let_go_once_ready(node, top, silent, awaited.get(place.get_base_dir(), 0) > 0)
-				awaited[place.get_base_dir()] = awaited.get(place.get_base_dir(), 0) - 1
+				var others: Array = awaited.get(place.get_base_dir(), [])
+				_let_go_once_ready(node, top, silent, kind_of(node) in others)
+				others.erase(kind_of(node))
 			else:
 				node.free()
 			continue
@@ -285,15 +286,28 @@ static func _give_metadata_to_what_comes(scene: Node, record: Dictionary) -> voi
 	scene.ready.connect(func(): tree.node_added.disconnect.call_deferred(tell), CONNECT_ONE_SHOT)
 
 
-# How many are still to come below each node, by its path. A hero asks in _ready for the weapon in his hand, whichever that is.
+# Of which kinds those are who are still to come below each node, by its path. A hero asks in _ready for the weapon in his hand,
+# whichever that is. But the coin that a beaten enemy has left doesn't take his place.
 static func _awaited_below(there: Dictionary, record: Dictionary) -> Dictionary:
-	var many := {}
+	var kinds := {}
 	for path in record.nodes:
 		var about: Dictionary = record.nodes[path]
 		var above: String = about.get("stands", path).get_base_dir()
-		if above != path.get_base_dir() or (about.has("made") and not there.has(path)):
-			many[above] = many.get(above, 0) + 1
-	return many
+		if about.has("made") and not there.has(path):
+			kinds.get_or_add(above, []).append(about.get("kind"))
+		elif above != path.get_base_dir() and is_instance_valid(there.get(path)):
+			kinds.get_or_add(above, []).append(kind_of(there[path]))
+	return kinds
+
+
+# The first of the project's scripts that it builds on, or its class.
+static func kind_of(node: Node) -> String:
+	var kind := node.get_class()
+	var script: Script = node.get_script()
+	while ProjectFiles.is_own_script(script) and script.resource_path:
+		kind = script.resource_path
+		script = script.get_base_script()
+	return kind
 
 
 # Many scripts ask for each enemy by name in _ready, to listen to him, and would end there. So he goes behind that. Until then he does

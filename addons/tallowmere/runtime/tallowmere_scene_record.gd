@@ -359,6 +359,7 @@ func _note_place(node: Node, about: Dictionary) -> void:
 	var made := "" if node == _scene else SceneNodes.made_of(node)
 	if made:
 		about.made = made
+		about.kind = SceneNodes.kind_of(node)
 		if node.has_meta(SceneNodes.CAME_AT):
 			about.came_at = node.get_meta(SceneNodes.CAME_AT)
 	if _everybody.stands.has(node):
