@@ -246,6 +246,21 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 	memdelete(game);
 }
 
+// Else what it gathers since is in no saved game.
+TEST_F(KeptByScriptsTest, AScriptGoesOnWritingIntoTheTableOfAMachine) {
+	Node *top = put("Level");
+	put("Player", top, Vector2(),
+			design(Array::make(state("Standing", Array())), Array::make(variable("bag", Dictionary()))))
+			->set_script(compiled("extends Node2D\n@onready var bag: Dictionary = $Machine.get_value('bag')\n"
+								  "func is_well():\n\tbag.wood = bag.get('wood', 0) + 1\n"
+								  "\treturn is_same($Machine.get_value('bag'), bag)\n"));
+	enter(top);
+	const auto expect = [&](const char *how) { EXPECT_TRUE(in_scene("Player")->call("is_well").booleanize()) << how; };
+	expect("at first");
+	save();
+	expect_loaded(expect);
+}
+
 // Scripts ask there which way is free, or how many blocks are left.
 TEST_F(KeptByScriptsTest, WhatWasDugAwayIsGoneBeforeTheReadyOfAScript) {
 	Node *top = put("Level");

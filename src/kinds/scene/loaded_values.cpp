@@ -40,8 +40,13 @@ void put_loaded_values(SCMachineBase *p_machine, const Dictionary &p_own, const 
 	const Array in_the_scene = SCMachine::machines_in_the_scene();
 	std::vector<Loaded> all;
 	const auto hold = [](Loaded &r_loaded, SCMachineBase *p_holder, const Variant &p_value) {
-		r_loaded.holders.emplace_back(p_holder->get_instance_id(), p_holder->get_value(r_loaded.name));
-		p_holder->plain_store(r_loaded.name, p_value);
+		const Variant before = p_holder->get_value(r_loaded.name);
+		r_loaded.holders.emplace_back(p_holder->get_instance_id(), before);
+		// A script may have asked for a table in `_ready`, and go on writing into that.
+		const bool is_list = before.get_type() == Variant::ARRAY || before.get_type() == Variant::DICTIONARY;
+		if (!is_list || before != p_value) {
+			p_holder->plain_store(r_loaded.name, p_value);
+		}
 	};
 	for (const StringName name : own_names) {
 		hold(all.emplace_back(Loaded{name, true, {}}), p_machine, p_own[name]);
