@@ -9,7 +9,6 @@
 #include "common/helper_of.h"
 #include "common/ids.h"
 #include "common/names.h"
-#include "common/unloading.h"
 #include "machine/hold.h"
 #include "sc_machine_base.h"
 #include "sc_native_actions.h"
@@ -20,31 +19,32 @@
 #include <optional>
 #include <utility>
 
-/// The engine calls a node ready as soon as its `_ready` begins. So the topmost one of a scene that is coming is connected to
-/// this until that is over.
-static void hear_that_all_is_there() {}
-
-/// Asked of several nodes above each machine that comes.
-static Callable &hearing() {
-	static Callable *const hears = new Callable;
-	if (hears->is_null()) {
-		*hears = callable_mp_static(&hear_that_all_is_there);
-	}
-	return *hears;
+static bool is_noted(const Node *p_node) {
+	const std::vector<uint64_t> &noted = SCMachineShared::get().getting_ready;
+	return std::find(noted.begin(), noted.end(), p_node->get_instance_id()) != noted.end();
 }
-SC_AT_UNLOADING(hearing) { hearing() = Callable(); }
 
-static bool is_heard(const Node *p_node) { return p_node->is_connected(SC_NAME("ready"), hearing()); }
+static void forget(uint64_t p_id) { std::erase(SCMachineShared::get().getting_ready, p_id); }
 
-static bool is_coming(const Node *p_node) { return !p_node->is_node_ready() || is_heard(p_node); }
+static Callable forgetting(const Node *p_node) { return callable_mp_static(&forget).bind(p_node->get_instance_id()); }
 
-static void listen_to_scene_around(Node *p_node) {
+/// The engine calls a node ready as soon as its `_ready` begins. So the topmost one of a scene that is coming is noted, and
+/// connected until that is over. Asking for connections takes long, so only noted ones are asked.
+static bool is_coming(const Node *p_node) {
+	return !p_node->is_node_ready() || (is_noted(p_node) && p_node->is_connected(SC_NAME("ready"), forgetting(p_node)));
+}
+
+static void note_scene_around(Node *p_node) {
 	Node *topmost = nullptr;
 	for (Node *node = p_node; node; node = node->get_parent()) {
-		topmost = is_coming(node) ? node : topmost;
+		if (is_noted(node)) {
+			return;
+		}
+		topmost = node->is_node_ready() ? topmost : node;
 	}
-	if (topmost && !is_heard(topmost)) {
-		topmost->connect(SC_NAME("ready"), hearing(), Object::CONNECT_ONE_SHOT);
+	if (topmost) {
+		SCMachineShared::get().getting_ready.push_back(topmost->get_instance_id());
+		topmost->connect(SC_NAME("ready"), forgetting(topmost), Object::CONNECT_ONE_SHOT);
 	}
 }
 
@@ -59,7 +59,7 @@ bool SCMachineBase::is_scene_coming() const {
 void SCMachineBase::arrive_later(Array p_states) {
 	resume_states = p_states;
 	is_arriving = true;
-	listen_to_scene_around(this);
+	note_scene_around(this);
 	std::vector<uint64_t> &newcomers = SCMachineShared::get().newcomers;
 	if (newcomers.empty()) {
 		// Nothing tells when a node has been switched on, and one that is to be made ready anew never counts as ready.

@@ -59,6 +59,8 @@ struct SCMachineShared {
 	bool is_broadcast_to(uint64_t p_machine, const StringName &p_event) const;
 	/// Machines that are still to enter their first states, in the order in which they became ready.
 	std::vector<uint64_t> newcomers;
+	/// The topmost nodes of the scenes that these come with, until their `_ready` is over.
+	std::vector<uint64_t> getting_ready;
 	int arrivals_under_way = 0;
 	/// What no machine is to change outside of a scene as that comes back; see tallowmere_outside.gd.
 	Array known_outside;
