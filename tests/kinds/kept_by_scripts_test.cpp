@@ -246,6 +246,20 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 	memdelete(game);
 }
 
+// The locked door is here, too.
+TEST_F(KeptByScriptsTest, AKeyThatWasTakenIntoTheHandIsThereAgain) {
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), hero_design);
+	put("Key", top);
+	top->set_script(compiled("extends Node2D\nfunc play(): $Key.reparent($Hero)\n"));
+	enter(top);
+	scene()->call("play");
+	change(CAVE);
+	EXPECT_FALSE(in_scene("Hero/Key"));
+	change(LEVEL);
+	EXPECT_TRUE(in_scene("Hero/Key"));
+}
+
 // Else what it gathers since is in no saved game.
 TEST_F(KeptByScriptsTest, AScriptGoesOnWritingIntoTheTableOfAMachine) {
 	Node *top = put("Level");

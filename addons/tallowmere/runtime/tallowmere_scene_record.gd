@@ -136,7 +136,18 @@ func _shared() -> Dictionary:
 
 # ---- Who counts ----
 
+# A script may have put the key into a traveller's hand. It stays behind, and is his again as he comes back.
+func _note_homes_in_hands() -> void:
+	var all := SceneNodes.new(_scene).nodes
+	if SceneNodes.have_scripts(all.values()):
+		var origins := Origins.new(_scene, true)
+		origins.note_homes(all)
+		origins.forget()
+
+
 func _look_round(with_travellers: bool) -> void:
+	if not with_travellers:
+		_note_homes_in_hands()
 	_origins = Origins.new(_scene, with_travellers)
 	_leaving = SceneTouches.awaited_to_vanish(_scene).filter(func(node): return not _has_yet_to_act(node))
 	var last := _leaving + _last_to_go()
