@@ -336,6 +336,35 @@ TEST_F(KeptByScriptsTest, AnAreaTellsItsScriptAnewOfWhomItTouches) {
 	expect_loaded(expect);
 }
 
+// Each scene that is left without them: they come back elsewhere.
+TEST_F(KeptByScriptsTest, AGuardHasLostWhoeverFledThroughADoor) {
+	const auto area = [](Node *p_above) {
+		below(below(p_above, "Area2D", "Near"), "CollisionShape2D", "Shape", {{"shape", rectangle(50, 50)}});
+	};
+	Node *top = put("Level");
+	Node *guard = put("Guard", top), *stairs = put("Stairs", top);
+	area(guard);
+	area(stairs);
+	guard->set_script(compiled("extends Node2D\nvar seen\nfunc _ready():\n"
+							   "\t$Near.area_entered.connect(func(area): if area.name == 'Body': seen = area)\n"
+							   "\t$Near.area_exited.connect(func(_area): seen = null)\n"));
+	stairs->set_script(compiled("extends Node2D\nfunc _ready():\n"
+								"\t$Near.area_entered.connect(func(area): if 'near' in area: area.near = self)\n"));
+	Node *hero = put("Hero", top, Vector2(500, 0), hero_design);
+	Node *body = below(hero, "Area2D", "Body");
+	body->set_script(compiled("extends Area2D\nvar near\n"));
+	below(body, "CollisionShape2D", "Shape", {{"shape", rectangle(10, 10)}});
+	enter(top);
+	in_scene("Hero")->set("position", Vector2());
+	run(0.1);
+	ASSERT_TRUE(bool(in_scene("Guard")->get("seen")));
+	ASSERT_TRUE(bool(in_scene("Hero/Body")->get("near")));
+	change(CAVE);
+	change(LEVEL);
+	EXPECT_FALSE(bool(in_scene("Guard")->get("seen")));
+	EXPECT_FALSE(bool(in_scene("Hero/Body")->get("near")));
+}
+
 // Else nobody could walk there any more. What lies on the ground in its file is no mark, nor what machines put there.
 TEST_F(KeptByScriptsTest, WhoeverLeavesAGridTakesHisMarkAlong) {
 	const Vector2i marked(2, 0), ploughed(5, 0);

@@ -98,19 +98,22 @@ static func noted(scene: Node, everybody: SceneNodes, there: SceneNodes) -> Dict
 	var notes := {}
 	var holders := holders_in(scene, everybody.nodes)
 	for path in holders:
-		var kept := _noted_of(holders[path], everybody.path_of, there.path_of.has(holders[path]))
+		var kept := _noted_of(holders[path], everybody.path_of, there.path_of.has(holders[path]), there != everybody)
 		if kept:
 			notes[path] = kept
 	return notes
 
 
-static func _noted_of(holder: Node, path_of: Dictionary, stays: bool) -> Dictionary:
+# `is_left`: the scene is. Whoever comes back stands elsewhere, and no area tells the guard whom he had seen that he has gone.
+static func _noted_of(holder: Node, path_of: Dictionary, stays: bool, is_left: bool) -> Dictionary:
 	var notes := {}
 	for variable in _may_hold_nodes(holder.get_script()):
 		var held = holder.get(variable)
 		var known := _all_below(held).filter(func(value): return path_of.has(value) or (stays and _is_resource(value)))
 		var note = _noted_value(held, path_of, DEEPEST) if known else null
-		if note != null and not (_is_list(held) and _is_filled_by_areas(holder, known)):
+		if note == null or ((is_left or _is_list(held)) and _is_filled_by_areas(holder, known)):
+			continue
+		if not (is_left and held is Node and _is_filled_by_areas(held, [holder])):
 			notes[variable] = note
 	return notes
 
