@@ -152,6 +152,11 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 					"func play():\n\t$/root/Game.items = 4\n\tfill()\n"
 					"func is_well(): return 4 == $Bar.get_children().filter(func(each):\n"
 					"\treturn not each.is_queued_for_deletion()).size()\n"},
+			{"a wave that is still to come",
+					"var wave := []\n"
+					"func _ready():\n\tfor each in $House.get_children():\n\t\twave.append(str(each.name))\n"
+					"\t\teach.queue_free()\n"
+					"func is_well(): return wave == ['Hall', 'Cellar'] and not $House.get_child_count()\n"},
 			{"the rest of a wave",
 					"var wave: Array[Node] = []\n"
 					"func play():\n\tfor i in 3:\n\t\twave.append(load('res://tower.tscn').instantiate())\n"

@@ -567,19 +567,21 @@ TEST_F(ScriptsOfTheirOwnTest, LetTheHeroGoWhoWaitsForTheStart) {
 // But gold is as much as the player has now, and a pause menu in which he saved is shut.
 TEST_F(ScriptsOfTheirOwnTest, HaveShownWhatIsNewSince) {
 	Node *top = put("Level"), *screen = below(top, "CanvasLayer", "Screen");
-	screen->set_script(compiled("extends CanvasLayer\nfunc _ready():\n\t$Hint.text = 'Find the "
-								"key'\n\t$Gold.set_deferred('text', '5 gold')\n"
-								"\t$Shop.disabled = true\n\t$Key.hide()\n\t$Menu.hide()\n\t$Tile.position.x = "
-								"randf()\n\t$Lamp.toggled.connect(func(_on): pass)\n"));
-	for (const auto &[type, name] :
-			std::initializer_list<std::pair<const char *, const char *>>{{"Label", "Hint"}, {"Label", "Gold"},
-					{"Button", "Shop"}, {"ColorRect", "Key"}, {"ColorRect", "Tile"}, {"CheckBox", "Lamp"}}) {
+	screen->set_script(compiled(
+			"extends CanvasLayer\nfunc _ready():\n\t$Hint.text = 'Find the "
+			"key'\n\t$Gold.set_deferred('text', '5 gold')\n"
+			"\t$Hearts.text = '***'\n\t$Shop.disabled = true\n\t$Key.hide()\n\t$Menu.hide()\n\t$Tile.position.x = "
+			"randf()\n\t$Lamp.toggled.connect(func(_on): pass)\n"));
+	for (const auto &[type, name] : std::initializer_list<std::pair<const char *, const char *>>{{"Label", "Hint"},
+				 {"Label", "Gold"}, {"Label", "Hearts"}, {"Button", "Shop"}, {"ColorRect", "Key"},
+				 {"ColorRect", "Tile"}, {"CheckBox", "Lamp"}}) {
 		below(screen, type, name);
 	}
 	below(screen, "Panel", "Menu", {{"process_mode", Node::PROCESS_MODE_ALWAYS}});
 	enter(top);
 	in_scene("Screen/Hint")->set("text", "Go to the shop");
 	in_scene("Screen/Gold")->set("text", "9 gold");
+	in_scene("Screen/Hearts")->set("text", "**");
 	in_scene("Screen/Shop")->set("disabled", false);
 	in_scene("Screen/Key")->set("visible", true);
 	in_scene("Screen/Menu")->set("visible", true);
@@ -590,6 +592,7 @@ TEST_F(ScriptsOfTheirOwnTest, HaveShownWhatIsNewSince) {
 	expect_loaded([&](const char *how) {
 		EXPECT_EQ(in_scene("Screen/Hint")->get("text"), Variant("Go to the shop")) << how;
 		EXPECT_EQ(in_scene("Screen/Gold")->get("text"), Variant("5 gold")) << how;
+		EXPECT_EQ(in_scene("Screen/Hearts")->get("text"), Variant("***")) << how;
 		EXPECT_EQ(in_scene("Screen/Shop")->get("disabled"), Variant(false)) << how;
 		EXPECT_EQ(in_scene("Screen/Key")->get("visible"), Variant(true)) << how;
 		EXPECT_EQ(in_scene("Screen/Tile")->get("position"), Variant(Vector2(40, 0))) << how;

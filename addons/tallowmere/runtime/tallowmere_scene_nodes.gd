@@ -239,7 +239,8 @@ static func prepare(top: Node, record: Dictionary, path := "", is_to_run := fals
 		# Some nodes go with those above them.
 		if not is_instance_valid(node):
 			continue
-		if place in record.gone:
+		# Whom scripts had sent away in _ready, such as a wave that is still to come, they send away again.
+		if place in record.gone and not place in record.sent_away:
 			if has_scripts:
 				var others: Array = awaited.get(place.get_base_dir(), [])
 				_let_go_once_ready(node, top, silent, kind_of(node) in others)

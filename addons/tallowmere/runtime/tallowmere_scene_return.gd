@@ -59,6 +59,8 @@ var _as_before := []
 # Those outside of the scene that go on with it, by their paths.
 var _others := {}
 var _number := RegEx.create_from_string("\\d+")
+# Three hearts, or stars.
+var _row := RegEx.create_from_string("(\\S)(?:\\s*\\1)+")
 # The travellers who were there before any machine went on.
 var _travelling := []
 
@@ -560,6 +562,8 @@ func _counts(node: Node, look: StringName, then: Variant, is_new: bool, is_on_sc
 	if (look == &"process_mode" and (is_on_screen or node.process_mode != Node.PROCESS_MODE_DISABLED
 			or not OwnState.runs_by_itself(node, _scene))):
 		return true
+	if look in [&"text", &"value"] and is_on_screen and _is_loaded and _tells_what_is_back(then):
+		return false
 	if look == &"text" and node.owner and _without_numbers(node.text) == _without_numbers(then):
 		return is_on_screen or (is_new and not _is_loaded)
 	# A bar tells a number, too.
@@ -572,7 +576,16 @@ func _counts(node: Node, look: StringName, then: Variant, is_new: bool, is_on_sc
 
 
 func _without_numbers(text: Variant) -> String:
-	return _number.sub(str(text), "", true)
+	return _row.sub(_number.sub(str(text), "", true), "$1", true)
+
+
+# Whether it told a number that a machine had set in a script, which has it again.
+func _tells_what_is_back(then: Variant) -> bool:
+	var told := _number.search_all(str(then)).map(func(found): return found.get_string().to_int())
+	return _record.nodes.values().any(func(about):
+		var properties: Dictionary = about.get("properties", {})
+		return properties.get(&"metadata/tallowmere_set_variables", []).any(func(variable):
+			return typeof(properties.get(variable)) in [TYPE_INT, TYPE_FLOAT] and int(properties[variable]) in told))
 
 
 static func _runs_in_pauses(node: Node) -> bool:
