@@ -152,6 +152,10 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 					"func play():\n\t$/root/Game.items = 4\n\tfill()\n"
 					"func is_well(): return 4 == $Bar.get_children().filter(func(each):\n"
 					"\treturn not each.is_queued_for_deletion()).size()\n"},
+			{"those whom it has put below a node of its own",
+					"func _ready():\n\tvar sorted = Node2D.new()\n\tadd_child(sorted)\n\tsorted.name = 'Sorted'\n"
+					"\t$Coin.reparent(sorted)\n\tvar map = $Map\n\tremove_child(map)\n\tsorted.add_child(map)\n"
+					"func is_well():\n\treturn $Sorted.get_child_count() == 2\n"},
 			{"a wave that is still to come",
 					"var wave := []\n"
 					"func _ready():\n\tfor each in $House.get_children():\n\t\twave.append(str(each.name))\n"

@@ -142,7 +142,11 @@ func _add(node: Node, at: String) -> void:
 # has begun anew, it is known again with all that they have told it. Gives the ids of all that they have made, by its paths.
 static func number_what_was_made(scene: Node) -> Dictionary:
 	var ids := {}
-	for node in scene.find_children("*", "", true, false).filter(func(each): return not each.owner):
+	var all := scene.find_children("*", "", true, false)
+	# Some have got their own names only after they had come.
+	all.map(func(node): node.remove_meta(NAMED))
+	Visit.now.numbers.clear()
+	for node in all.filter(func(each): return not each.owner):
 		_number(node, scene)
 		ids[_name_of(node)] = node.get_instance_id()
 	return ids

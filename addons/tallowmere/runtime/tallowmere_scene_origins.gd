@@ -48,8 +48,10 @@ func note_homes(nodes: Dictionary) -> bool:
 	for path in nodes:
 		var node: Node = nodes[path]
 		var above: String = path.get_base_dir()
-		if (knows(path) or SceneNodes.made_of(node) or not nodes.has(above)
-				or not (knows(above) or SceneNodes.made_of(nodes[above]))):
+		if knows(path) or SceneNodes.made_of(node) or not nodes.has(above):
+			continue
+		# Scripts also put them below what they make with new(), such as all that is sorted by height.
+		if not (knows(above) or SceneNodes.made_of(nodes[above]) or not nodes[above].owner):
 			continue
 		var home := _home_among(gone, nodes, node, above)
 		if home:
