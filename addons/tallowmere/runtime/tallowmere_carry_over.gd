@@ -95,6 +95,14 @@ static func travellers_in(scene: Node) -> Array:
 	return travelling_machines_in(scene).map(func(machine): return body_of(machine, scene))
 
 
+# The ids of travellers, and of all that they have with them.
+static func parts_of_travellers(scene: Node) -> Array:
+	var parts := travellers_in(scene)
+	for body in parts.duplicate():
+		parts += body.find_children("*", "", true, false)
+	return parts.map(func(part): return part.get_instance_id())
+
+
 # The node that the machine works on, also before it is ready. One that works on the whole scene stands for itself.
 static func body_of(machine: Node, scene: Node) -> Node:
 	var body := _target_of(machine)

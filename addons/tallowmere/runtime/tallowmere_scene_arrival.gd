@@ -45,6 +45,8 @@ static func _follow_up_scripts(scene: Node) -> void:
 	if not SceneNodes.have_scripts(all):
 		return
 	Visit.now.made_by_scripts = SceneNodes.number_what_was_made(scene)
+	for part in CarryOver.parts_of_travellers(scene):
+		Visit.now.parts[part] = true
 	for node in all.filter(SceneNodes.made_of):
 		Visit.now.begun_with[SceneNodes.made_of(node)] = true
 	SceneTiles.note_at_first(all)

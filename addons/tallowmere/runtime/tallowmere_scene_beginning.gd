@@ -20,6 +20,9 @@ const MOST_ROUNDS := 60
 # Stands for all files, where a record of an earlier version doesn't know what scripts had made.
 const ANYTHING := ""
 
+# Class -> those of the above that it has.
+static var _known_looks := {}
+
 
 # Before the scene's children are in the tree. `record`: the one by which it comes again, if any. `age`: for how many seconds the
 # scene of a saved game had been played.
@@ -59,14 +62,19 @@ static func _note(scene: Node, own: Dictionary) -> void:
 	Visit.now.sent_away += own.keys().filter(func(path):
 		return not is_instance_valid(own[path]) or own[path].is_queued_for_deletion())
 	for node in scene.find_children("*", "", true, false):
-		_note_looks(node, LOOKS + (ON_SCREEN if node is Control else CHOSEN))
+		var first := {}
+		for look in _looks_of_class(node):
+			first[look] = node.get(look)
+		Visit.now.first_looks[node.get_instance_id()] = first
 	_note_late.call_deferred(scene)
 
 
-static func _note_looks(node: Node, looks: Array) -> void:
-	for look in looks:
-		if look in node:
-			Visit.now.first_looks.get_or_add(node.get_instance_id(), {})[look] = node.get(look)
+static func _looks_of_class(node: Node) -> Array:
+	var type := node.get_class()
+	if not _known_looks.has(type):
+		var names := ClassDB.class_get_property_list(type).map(func(property): return StringName(property.name))
+		_known_looks[type] = (LOOKS + (ON_SCREEN if node is Control else CHOSEN)).filter(func(look): return look in names)
+	return _known_looks[type]
 
 
 # As a scene begins for the first time, machines have switched theirs as well by now.

@@ -10,17 +10,17 @@ extends RefCounted
 const OlderSaves := preload("tallowmere_older_saves.gd")
 const ProjectFiles := preload("tallowmere_project_files.gd")
 
-# A scene: its file, for how many seconds its scripts had been at work, by which chance they began, the paths of its own nodes that are gone, what there is
-# to say of the others by their paths, the paths of open menus, what lies on the floor, the travellers that it sets up by
-# itself, and how it was outside. In a saved game, also the records of scenes that were left before, and what the scene began
-# with. `camera_limits` are those of travellers' cameras by their paths, `focus` is the path of the control that had it, and
-# `came_from` the file of the scene that was left for this one. `way_out`: where the player was led on to behind the save.
-# `others`: machines outside of the scene that go on behind it, by their paths. `put_away`: the paths of those who were hidden
-# or switched off for the way out, and are there again. `shared`: the global variables that hold nodes of the scene. `sent_away`
-# are the paths of those whom scripts had freed as the scene began, and `begun_with` the files of what they had made. `aside`:
-# see tallowmere_scene_origins.gd, and `kept`: tallowmere_kept_by_scripts.gd.
-const SCENE := {"scene": TYPE_STRING, "age": TYPE_FLOAT, "chance": TYPE_INT, "gone": TYPE_ARRAY, "sent_away": TYPE_ARRAY, "begun_with": TYPE_ARRAY,
-		"aside": TYPE_DICTIONARY, "kept": TYPE_DICTIONARY, "nodes": TYPE_DICTIONARY,
+# A scene: its file, for how many seconds its scripts had been at work, by which chance they began, the paths of its own nodes
+# that are gone, what there is to say of the others by their paths, the paths of open menus, what lies on the floor, the
+# travellers that it sets up by itself, and how it was outside. In a saved game, also the records of scenes that were left
+# before, and what the scene began with. `camera_limits` are those of travellers' cameras by their paths, `focus` is the path of
+# the control that had it, and `came_from` the file of the scene that was left for this one. `way_out`: where the player was led
+# on to behind the save. `others`: machines outside of the scene that go on behind it, by their paths. `put_away`: the paths of
+# those who were hidden or switched off for the way out, and are there again. `shared`: the global variables that hold nodes of
+# the scene. `sent_away` are the paths of those whom scripts had freed as the scene began, and `begun_with` the files of what
+# they had made. `aside`: see tallowmere_scene_origins.gd, and `kept`: tallowmere_kept_by_scripts.gd.
+const SCENE := {"scene": TYPE_STRING, "age": TYPE_FLOAT, "chance": TYPE_INT, "gone": TYPE_ARRAY, "sent_away": TYPE_ARRAY,
+		"begun_with": TYPE_ARRAY, "aside": TYPE_DICTIONARY, "kept": TYPE_DICTIONARY, "nodes": TYPE_DICTIONARY,
 		"open_menus": TYPE_ARRAY, "loot": TYPE_ARRAY, "travellers": TYPE_ARRAY, "camera_limits": TYPE_DICTIONARY,
 		"left_behind": TYPE_ARRAY, "beginning": TYPE_DICTIONARY, "outside": TYPE_DICTIONARY, "focus": TYPE_STRING,
 		"came_from": TYPE_STRING, "way_out": TYPE_DICTIONARY, "others": TYPE_DICTIONARY, "put_away": TYPE_ARRAY,

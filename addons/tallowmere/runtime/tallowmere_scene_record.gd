@@ -138,10 +138,9 @@ func _shared() -> Dictionary:
 
 # A script may have put the key into a traveller's hand. It stays behind, and is his again as he comes back.
 func _note_homes_in_hands() -> void:
-	var all := SceneNodes.new(_scene).nodes
-	if SceneNodes.have_scripts(all.values()):
+	if Visit.now.parts and CarryOver.parts_of_travellers(_scene).any(func(part): return not Visit.now.parts.has(part)):
 		var origins := Origins.new(_scene, true)
-		origins.note_homes(all)
+		origins.note_homes(SceneNodes.new(_scene).nodes)
 		origins.forget()
 
 

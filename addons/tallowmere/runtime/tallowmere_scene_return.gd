@@ -532,7 +532,8 @@ func _known_better(node: Node, fresh: Node, about: Dictionary) -> Dictionary:
 	# In a loaded game, scripts may ask whether they have shown it before, and leave it as it is in the file.
 	if _is_loaded and is_same(looks.get(&"visible"), fresh.get(&"visible")):
 		news.erase(&"visible")
-	for look in looks:
+	# In the world, what isn't new is as it was.
+	for look in looks if node is Control else looks.keys().filter(func(each): return each in news or each == &"process_mode"):
 		var then = about.get("properties", {}).get(look, fresh.get(look))
 		# Most bars are set in _ready, and others tell what they told.
 		var is_as_in_file := is_same(looks[look], fresh.get(look))

@@ -32,6 +32,8 @@ var first_places := {}
 var made_by_scripts := {}
 # How many of a kind they had made in each place.
 var numbers := {}
+# Travellers and what they had with them then, by their ids, where scripts are in the scene.
+var parts := {}
 # The files of it, as keys.
 var begun_with := {}
 # The paths of its own nodes that they had freed by then, and what the others looked like, by their ids.
