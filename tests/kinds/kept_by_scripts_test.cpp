@@ -156,6 +156,11 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 					"func _ready():\n\tvar sorted = Node2D.new()\n\tadd_child(sorted)\n\tsorted.name = 'Sorted'\n"
 					"\t$Coin.reparent(sorted)\n\tvar map = $Map\n\tremove_child(map)\n\tsorted.add_child(map)\n"
 					"func is_well():\n\treturn $Sorted.get_child_count() == 2\n"},
+			{"a customer who has gone",
+					"var customer: Node\n"
+					"func _ready():\n\tcustomer = load('res://tower.tscn').instantiate()\n\tadd_child(customer)\n"
+					"func play():\n\tcustomer.free()\n\tcustomer = null\n"
+					"func is_well(): return typeof(customer) == TYPE_NIL or is_instance_valid(customer)\n"},
 			{"a wave that is still to come",
 					"var wave := []\n"
 					"func _ready():\n\tfor each in $House.get_children():\n\t\twave.append(str(each.name))\n"
@@ -267,6 +272,24 @@ TEST_F(KeptByScriptsTest, AKeyThatWasTakenIntoTheHandIsThereAgain) {
 	EXPECT_FALSE(in_scene("Hero/Key"));
 	change(LEVEL);
 	EXPECT_TRUE(in_scene("Hero/Key"));
+}
+
+// He doesn't sit in the car that he had left there, and the keys don't lead both.
+TEST_F(KeptByScriptsTest, WhoeverComesThroughADoorIsOnFoot) {
+	for (const char *with_driver : {"driver = hero; hero.car = self", "driver = hero; hero.hide()"}) {
+		Node *top = put("Level");
+		below(put("Hero", top, Vector2(), hero_design), "Node2D", "Body")
+				->set_script(compiled("extends Node2D\nvar car: Node\n"));
+		put("Car", top)
+				->set_script(compiled(
+						"extends Node2D\nvar driver: Node\nfunc take(hero): " + std::string(with_driver) + "\n"));
+		enter(top);
+		in_scene("Car")->call("take", in_scene("Hero/Body"));
+		change(CAVE);
+		change(LEVEL);
+		EXPECT_FALSE(bool(in_scene("Car")->get("driver"))) << with_driver;
+		EXPECT_FALSE(bool(in_scene("Hero/Body")->get("car"))) << with_driver;
+	}
 }
 
 // Else what it gathers since is in no saved game.

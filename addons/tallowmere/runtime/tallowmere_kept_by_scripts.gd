@@ -98,24 +98,33 @@ static func noted(scene: Node, everybody: SceneNodes, there: SceneNodes) -> Dict
 	var notes := {}
 	var holders := holders_in(scene, everybody.nodes)
 	for path in holders:
-		var kept := _noted_of(holders[path], everybody.path_of, there.path_of.has(holders[path]), there != everybody)
+		var kept := _noted_of(holders[path], everybody.path_of, there.path_of)
 		if kept:
 			notes[path] = kept
 	return notes
 
 
-# `is_left`: the scene is. Whoever comes back stands elsewhere, and no area tells the guard whom he had seen that he has gone.
-static func _noted_of(holder: Node, path_of: Dictionary, stays: bool, is_left: bool) -> Dictionary:
+static func _noted_of(holder: Node, path_of: Dictionary, stay: Dictionary) -> Dictionary:
 	var notes := {}
+	var stays := stay.has(holder)
+	var is_left := not is_same(path_of, stay)
 	for variable in _may_hold_nodes(holder.get_script()):
 		var held = holder.get(variable)
 		var known := _all_below(held).filter(func(value): return path_of.has(value) or (stays and _is_resource(value)))
 		var note = _noted_value(held, path_of, DEEPEST) if known else null
-		if note == null or ((is_left or _is_list(held)) and _is_filled_by_areas(holder, known)):
-			continue
-		if not (is_left and held is Node and _is_filled_by_areas(held, [holder])):
+		var is_over := is_left and _ends_at_a_door(holder, known, path_of, stay)
+		if note != null and not is_over and not ((is_left or _is_list(held)) and _is_filled_by_areas(holder, known)):
 			notes[variable] = note
 	return notes
+
+
+# Whoever comes back does so on foot, elsewhere, and with what he holds. So he sits in no car any more, and no car has a driver.
+static func _ends_at_a_door(holder: Node, known: Array, path_of: Dictionary, stay: Dictionary) -> bool:
+	var travels := func(node): return path_of.has(node) and not stay.has(node)
+	if travels.call(holder):
+		return known.any(func(thing): return stay.has(thing) and not holder.is_ancestor_of(thing))
+	return known.any(func(thing): return travels.call(thing) and (SceneNodes.is_put_away(thing)
+			or _may_hold_nodes(thing.get_script()).any(func(variable): return is_same(thing.get(variable), holder))))
 
 
 # Null for what can't be found again: lists with other things in them, and what goes by objects.
@@ -189,6 +198,9 @@ static func _give_back(holder: Node, notes: Dictionary, nodes: Dictionary, is_ou
 		elif (then is String and _is_there(nodes.get(then)) and not is_same(now, nodes[then])
 				and not (is_outside and _is_there(now))):
 			holder.set(variable, nodes[then])
+		# Whom _ready has made anew may have gone by then.
+		elif then == null and _is_gone(now):
+			holder.set(variable, null)
 
 
 # Place in the list -> what was there.
