@@ -713,6 +713,22 @@ TEST_F(ScriptsOfTheirOwnTest, OpenADoorOnceTheKeyWasFound) {
 	memdelete(game);
 }
 
+// Another camera had shown how he drove away, and no script switches it off.
+TEST_F(ScriptsOfTheirOwnTest, SeeThroughTheEyesOfWhoeverComesBack) {
+	Node *top = put("Level");
+	below(put("Hero", top, Vector2(), hero_design), "Camera2D", "Eyes");
+	below(top, "Camera2D", "Car");
+	top->set_script(compiled("extends Node2D"));
+	enter(top);
+	ASSERT_TRUE(in_scene("Hero/Eyes")->call("is_current"));
+	in_scene("Car")->call("make_current");
+	save();
+	change(CAVE);
+	change(LEVEL);
+	EXPECT_TRUE(in_scene("Hero/Eyes")->call("is_current"));
+	expect_loaded([&](const char *how) { EXPECT_TRUE(in_scene("Car")->call("is_current")) << how; });
+}
+
 TEST_F(ScriptsOfTheirOwnTest, CountNobodyOfALostGameAsBeaten) {
 	Node *game = put("Game");
 	game->set_script(compiled("extends Node2D\nvar score := 0"));

@@ -500,6 +500,8 @@ func _give_back(path: String, node: Node) -> void:
 	var about := _about(path)
 	if is_same(_scene, Visit.now.coming):
 		about = _put_over(about, _known_better(node, fresh, about))
+		if about.has("is_current") and not _is_loaded and _shows_a_player(node.get_viewport()):
+			about.erase("is_current")
 	var tied := _tied_by(node)
 	if node is Camera3D and not _is_loaded:
 		node.set_meta(Doorway.FIRST_VIEW, node.global_position)
@@ -513,6 +515,13 @@ func _give_back(path: String, node: Node) -> void:
 		if tied != _tied_by(node) and not node.has_meta(SceneNodes.TIED):
 			node.set_meta(SceneNodes.TIED, true)
 		OwnState.put_back(node, fresh, about, _scene)
+
+
+# With scripts, the camera of the car that he had left there isn't switched back by anybody.
+func _shows_a_player(view: Viewport) -> bool:
+	var eye: Node = view.get_camera_3d() if view.get_camera_3d() else view.get_camera_2d()
+	return (eye and Visit.now.began_at != INF
+			and Doorway.players_in(_scene).any(func(player): return player == eye or player.is_ancestor_of(eye)))
 
 
 # What scripts have done as their scene began anew. The gold on the screen is what the player has now, and so are his options: a
