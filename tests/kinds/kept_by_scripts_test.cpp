@@ -161,6 +161,9 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 					"func _ready():\n\tcustomer = load('res://tower.tscn').instantiate()\n\tadd_child(customer)\n"
 					"func play():\n\tcustomer.free()\n\tcustomer = null\n"
 					"func is_well(): return typeof(customer) == TYPE_NIL or is_instance_valid(customer)\n"},
+			{"whom it has put on a horse",
+					"func play():\n\t$Rider.reparent($House)\n\t$House/Rider.set_physics_process(false)\n"
+					"func is_well(): return has_node('Rider') or not $House/Rider.is_physics_processing()\n"},
 			{"a wave that is still to come",
 					"var wave := []\n"
 					"func _ready():\n\tfor each in $House.get_children():\n\t\twave.append(str(each.name))\n"
@@ -239,6 +242,7 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 		put_plain("Cellar", house);
 		top->add_child(coin->instantiate());
 		below(top, "Timer", "Clock");
+		put("Rider", top)->set_script(compiled("extends Node2D\nfunc _physics_process(_delta): pass\n"));
 		below(top, "HBoxContainer", "Bar");
 		const bool plays = each.script.find("func play") != std::string::npos;
 		top->set_script(compiled("extends Node2D\n" + each.script));

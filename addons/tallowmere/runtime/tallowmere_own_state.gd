@@ -25,6 +25,9 @@ static func note(node: Node, fresh: Node, about: Dictionary, scene: Node) -> voi
 		about.heading = Move.heading_noted_of(node)
 	if ProjectFiles.is_own_script(node.get_script()) and runs_by_itself(node, scene):
 		_note(about, "steps", STEPS.keys().filter(func(step): return node.call(STEPS[step])))
+	# Whoever rides was put there by a script, and his own steps would lead him off the horse.
+	if about.has("stands") and ProjectFiles.is_own_script(node.get_script()):
+		_note(about, "rests", STEPS.keys().filter(func(step): return not node.call(STEPS[step])))
 	if _is_camera(node) and node.is_current():
 		about.is_current = true
 	if node is AnimatedSprite2D or node is AnimatedSprite3D:
@@ -91,6 +94,9 @@ static func put_back(node: Node, fresh: Node, about: Dictionary, scene: Node) ->
 	for step in about.get("steps", []):
 		if STEPS.has(step):
 			node.call(step, true)
+	for step in about.get("rests", []):
+		if STEPS.has(step):
+			node.call(step, false)
 	# Somebody may have switched it off since, or be leading on to another scene already.
 	if (about.get("is_current") and _is_camera(node) and node.is_inside_tree() and node.get(&"enabled") != false
 			and not node.is_current()):
