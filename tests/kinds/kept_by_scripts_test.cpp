@@ -215,7 +215,8 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 					"each.scene_file_path).size() == 4)\n"},
 	};
 	Node *game = put_plain("Game");
-	game->set_script(compiled("extends Node\nvar battle\nvar wave := []\nvar items := 3\nfunc hear(): pass\n"));
+	game->set_script(compiled("extends Node\nvar battle\nvar wave := []\nvar items := 3\nfunc hear(): pass\n"
+							  "var last: Dictionary:\n\tget: return [][0]\n"));
 	tree->get_root()->add_child(game);
 	Node *guard = put_plain("Guard");
 	put_plain("Sword", guard);

@@ -18,10 +18,10 @@ const NOBODY := ".."
 # Lists may lie in others, such as the members of parties. A list of rooms that lead to one another has no end.
 const DEEPEST := 4
 
+# Script, by its id -> the names of its variables that may hold nodes.
+static var _variables := {}
 # Node -> whether it only lies in a list.
 var _kept := {}
-# Script -> the names of its variables that may hold nodes.
-var _variables := {}
 # What has a script, is no node and was looked into.
 var _others := {}
 
@@ -36,7 +36,7 @@ static func all(tree: SceneTree) -> Dictionary:
 
 
 func _look_into(holder: Object, is_listed: bool, deep: int) -> void:
-	for variable in _variables_of(holder.get_script()):
+	for variable in _may_hold_nodes(holder.get_script()):
 		_look_at(holder.get(variable), is_listed, deep)
 
 
@@ -53,19 +53,18 @@ func _look_at(value: Variant, is_listed: bool, deep: int) -> void:
 		_look_into(value, is_listed, deep - 1)
 
 
-func _variables_of(script: Script) -> Array:
-	if not _variables.has(script):
-		_variables[script] = _may_hold_nodes(script)
-	return _variables[script]
-
-
 static func _may_hold_nodes(script: Script) -> Array:
-	var names := []
-	for property in script.get_script_property_list() if ProjectFiles.is_own_script(script) else []:
-		if (property.usage & PROPERTY_USAGE_SCRIPT_VARIABLE
-				and property.type in [TYPE_NIL, TYPE_OBJECT, TYPE_ARRAY, TYPE_DICTIONARY]):
-			names.append(property.name)
-	return names
+	if not ProjectFiles.is_own_script(script):
+		return []
+	if not _variables.has(script.get_instance_id()):
+		var methods := script.get_script_method_list().map(func(method): return method.name)
+		# What a getter works out is kept nowhere, and it may not be ready to be asked.
+		_variables[script.get_instance_id()] = script.get_script_property_list().filter(func(property):
+			return (property.usage & PROPERTY_USAGE_SCRIPT_VARIABLE
+					and property.type in [TYPE_NIL, TYPE_OBJECT, TYPE_ARRAY, TYPE_DICTIONARY]
+					and ("@%s_setter" % property.name in methods or not "@%s_getter" % property.name in methods))
+			).map(func(property): return property.name)
+	return _variables[script.get_instance_id()]
 
 
 # An autoload that changes scenes as the engine's manual shows it keeps the running one, and frees that for the next.
