@@ -164,6 +164,10 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 			{"whom it has put on a horse",
 					"func play():\n\t$Rider.reparent($House)\n\t$House/Rider.set_physics_process(false)\n"
 					"func is_well(): return has_node('Rider') or not $House/Rider.is_physics_processing()\n"},
+			{"a weapon with the name of the first one",
+					"func play():\n\t$Coin.free()\n\tvar tower = load('res://tower.tscn').instantiate()\n"
+					"\ttower.name = 'Coin'\n\tadd_child(tower)\n"
+					"func is_well(): return 'tower' in $Coin.scene_file_path\n"},
 			{"a wave that is still to come",
 					"var wave := []\n"
 					"func _ready():\n\tfor each in $House.get_children():\n\t\twave.append(str(each.name))\n"

@@ -7,6 +7,7 @@ extends RefCounted
 const KeptByScripts := preload("tallowmere_kept_by_scripts.gd")
 const ProjectFiles := preload("tallowmere_project_files.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
+const Visit := preload("tallowmere_visit.gd")
 
 const INSIDE := "::"
 
@@ -37,11 +38,12 @@ func _init(scene: Node, with_travellers: bool, aside_then := {}) -> void:
 # Gives whether there were any: they go by other paths then.
 func note_homes(nodes: Dictionary) -> bool:
 	learn(nodes)
+	var have_other_paths := Visit.now.began_at != INF and _rename_successors(nodes)
 	_note_aside(nodes)
 	var lost := paths_below("").filter(func(path): return not nodes.has(path) and not is_aside(path))
 	var gone := lost.filter(func(path): return nodes.has(path.get_base_dir()))
 	if not gone:
-		return false
+		return have_other_paths
 	# Some nodes may have left what is gone.
 	gone += lost.filter(func(path): return not nodes.has(path.get_base_dir()))
 	var many := gone.size()
@@ -57,7 +59,21 @@ func note_homes(nodes: Dictionary) -> bool:
 		if home:
 			SceneNodes.keep_home(node, home)
 			gone.erase(home)
-	return gone.size() < many
+	return gone.size() < many or have_other_paths
+
+
+# Once a script has freed the hero's first gun, the next one may have its name. But the scene's file will bring the first one again.
+func _rename_successors(nodes: Dictionary) -> bool:
+	var own := _own_paths(nodes)
+	var successors := nodes.keys().filter(func(path): return own.has(path) and SceneNodes.made_of(nodes[path]))
+	for path in successors:
+		var free: String = path + "~"
+		while nodes.has(free):
+			free += "~"
+		SceneNodes.keep_name(nodes[path], free)
+		var above: Array = _origins[path.get_base_dir()]
+		_origins[path] = [above[0], above[1].path_join(path.get_file())]
+	return not successors.is_empty()
 
 
 func _home_among(gone: Array, nodes: Dictionary, node: Node, above: String) -> String:
@@ -99,14 +115,18 @@ func is_aside(path: String) -> bool:
 
 # The scene's own, and parts of what was made. What lay below a node that is gone is gone with it.
 func gone_from(nodes: Dictionary) -> Array:
-	# Each once: a node of the scene that was taken out and put back seems to have come since.
+	return _own_paths(nodes).keys().filter(func(path): return (not nodes.has(path) and nodes.has(path.get_base_dir())
+			and not aside.has(path)))
+
+
+# Each once: a node of the scene that was taken out and put back seems to have come since.
+func _own_paths(nodes: Dictionary) -> Dictionary:
 	var own := {}
 	for path in nodes:
 		if path == "" or SceneNodes.made_of(nodes[path]):
 			for below in paths_below(path):
 				own[below] = true
-	return own.keys().filter(func(path): return (not nodes.has(path) and nodes.has(path.get_base_dir())
-			and not aside.has(path)))
+	return own
 
 
 func forget() -> void:
