@@ -8,11 +8,12 @@ const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const Visit := preload("tallowmere_visit.gd")
 
 const LOOKS := [&"visible", &"disabled", &"process_mode", &"input_pickable", &"text", &"monitoring", &"collision_layer",
-		&"collision_mask"]
+		&"collision_mask", &"emitting", &"enabled"]
 # Scripts mostly switch these only with set_deferred.
 const LATE := [&"disabled", &"process_mode", &"monitoring"]
 # In the world, scripts mostly choose these by chance. So only whether they do so at all tells what they know.
-const CHOSEN := [&"position", &"rotation", &"scale", &"modulate", &"texture", &"frame"]
+const CHOSEN := [&"position", &"rotation", &"scale", &"transform", &"modulate", &"texture", &"frame", &"transparency",
+		&"material_override", &"light_energy", &"light_color"]
 # Such as the rooms of a map that were found. Elsewhere, scripts mostly choose colours by chance.
 const ON_SCREEN := [&"modulate", &"self_modulate", &"color", &"selected", &"button_pressed", &"value"]
 # No countdown has more.
@@ -72,7 +73,9 @@ static func _note(scene: Node, own: Dictionary) -> void:
 static func _looks_of_class(node: Node) -> Array:
 	var type := node.get_class()
 	if not _known_looks.has(type):
-		var names := ClassDB.class_get_property_list(type).map(func(property): return StringName(property.name))
+		# As they are stored: a 3D node has its place in its transform.
+		var names := ClassDB.class_get_property_list(type).filter(func(property): return property.usage & PROPERTY_USAGE_STORAGE
+			).map(func(property): return StringName(property.name))
 		_known_looks[type] = (LOOKS + (ON_SCREEN if node is Control else CHOSEN)).filter(func(look): return look in names)
 	return _known_looks[type]
 
@@ -169,9 +172,13 @@ static func newcomers_in(nodes: Dictionary, record: Dictionary) -> Array:
 	return made + record.sent_away.filter(func(path): return nodes.has(path))
 
 
-# A level that scripts bring takes the place of the one that they had brought. Gives the paths of such.
-static func replaced_by(newcomer: String, record: Dictionary) -> Array:
-	return record.nodes.keys().filter(func(path):
-		var made: String = record.nodes[path].get("made", "")
-		return (path.get_base_dir() == newcomer.get_base_dir() and made in record.begun_with
-				and not Visit.now.begun_with.has(made)))
+# A level that scripts bring takes the place of the one that they had brought, and the plants that they remember by themselves that of
+# those that were planted: so they will the next time. `kind`: its file. Gives the paths of such.
+static func replaced_by(newcomer: String, kind: String, record: Dictionary) -> Array:
+	var beside: Array = record.nodes.keys().filter(func(path): return path.get_base_dir() == newcomer.get_base_dir())
+	var alike := beside.filter(func(path): return kind and record.nodes[path].get("made") == kind)
+	if alike:
+		Visit.now.begun_with.erase(kind)
+	return alike + beside.filter(func(path):
+		var made = record.nodes[path].get("made")
+		return made in record.begun_with and made != kind and not Visit.now.begun_with.has(made))

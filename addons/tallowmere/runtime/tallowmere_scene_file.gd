@@ -46,8 +46,8 @@ const NODE := {
 	"made": TYPE_STRING, "kind": TYPE_STRING, "is_announced": TYPE_BOOL, "came_at": TYPE_NIL,
 	# Whom the project's scripts have connected it to.
 	"connected": TYPE_ARRAY,
-	# Of a tile map: the cells whose tiles are gone.
-	"opened": TYPE_ARRAY,
+	# Of a tile map: the cells whose tiles are gone, those that the game has changed, and what scripts had painted first.
+	"opened": TYPE_ARRAY, "changed": TYPE_ARRAY, "painted": TYPE_PACKED_BYTE_ARRAY,
 	# tallowmere_scene_beginning.gd
 	"first_looks": TYPE_DICTIONARY, "late_looks": TYPE_DICTIONARY,
 	# What was moved: the path at which it stands, and its place among its neighbours. The latter is there for what was made, too.

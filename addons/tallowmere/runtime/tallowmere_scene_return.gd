@@ -25,6 +25,7 @@ const SceneLoot := preload("tallowmere_scene_loot.gd")
 const SceneMachines := preload("tallowmere_scene_machines.gd")
 const SceneMenus := preload("tallowmere_scene_menus.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
+const SceneTiles := preload("tallowmere_scene_tiles.gd")
 const SceneTouches := preload("tallowmere_scene_touches.gd")
 const SceneTravellers := preload("tallowmere_scene_travellers.gd")
 const Visit := preload("tallowmere_visit.gd")
@@ -502,6 +503,10 @@ func _give_back(path: String, node: Node) -> void:
 		about = _put_over(about, _known_better(node, fresh, about))
 		if about.has("is_current") and not _is_loaded and _shows_a_player(node.get_viewport()):
 			about.erase("is_current")
+	if about.has("changed"):
+		Visit.now.cells_changed[node.get_instance_id()] = about.changed
+		if not _is_loaded:
+			about.properties[&"tile_map_data"] = SceneTiles.grown(node, about)
 	var tied := _tied_by(node)
 	if node is Camera3D and not _is_loaded:
 		node.set_meta(Doorway.FIRST_VIEW, node.global_position)
@@ -852,10 +857,11 @@ func _find_nodes() -> void:
 	_nodes = SceneNodes.new(_scene, _is_loaded).nodes
 	for path in _nodes.keys().filter(_origins.is_aside) if _origins.aside else []:
 		_nodes.erase(path)
-	for newcomer in [] if _is_loaded else SceneBeginning.newcomers_in(_nodes, _record):
-		for replaced in SceneBeginning.replaced_by(newcomer, _record):
-			_forget_below(replaced, _record.nodes)
-		_forget_below(newcomer, _nodes)
+	for newcomer in SceneBeginning.newcomers_in(_nodes, _record):
+		var replaced := SceneBeginning.replaced_by(newcomer, SceneNodes.made_of(_nodes[newcomer]), _record)
+		if not _is_loaded:
+			replaced.map(_forget_below.bind(_record.nodes))
+			_forget_below(newcomer, _nodes)
 
 
 static func _forget_below(top: String, all: Dictionary) -> void:

@@ -43,6 +43,9 @@ var first_looks := {}
 var late_looks := {}
 # Tile map's id -> the cells that had a tile as it began, and those that had been opened before.
 var cells_at_first := {}
+# Tile map's id -> its tiles then, and the cells that the game has changed on earlier visits.
+var painted := {}
+var cells_changed := {}
 # Whether the last one who has gone was beaten: of the group "player" (true), and of the other travellers (false).
 var went_beaten := {}
 # The moments after a player was beaten, in which the game may be about to be loaded for that.
