@@ -377,7 +377,7 @@ TEST_F(KeptByScriptsTest, AnAreaTellsItsScriptAnewOfWhomItTouches) {
 	expect_loaded(expect);
 }
 
-// Each scene that is left without them: they come back elsewhere.
+// But those whom a spawner has told of him go on after him, also the one who bites him just then.
 TEST_F(KeptByScriptsTest, AGuardHasLostWhoeverFledThroughADoor) {
 	const auto area = [](Node *p_above) {
 		below(below(p_above, "Area2D", "Near"), "CollisionShape2D", "Shape", {{"shape", rectangle(50, 50)}});
@@ -391,12 +391,22 @@ TEST_F(KeptByScriptsTest, AGuardHasLostWhoeverFledThroughADoor) {
 							   "\t$Near.area_exited.connect(func(_area): seen = null)\n"));
 	stairs->set_script(compiled("extends Node2D\nfunc _ready():\n"
 								"\t$Near.area_entered.connect(func(area): if 'near' in area: area.near = self)\n"));
+	const Ref<GDScript> hunts = compiled("extends Node2D\nvar hunted\nfunc _ready(): $Near.area_entered.connect(bite)\n"
+										 "func bite(_area): pass\n");
+	for (const char *name : {"Wolf", "Far"}) {
+		Node *wolf = put(name, top, Vector2(name[0] == 'F' ? 900 : 0, 0));
+		area(wolf);
+		wolf->set_script(hunts);
+	}
 	Node *hero = put("Hero", top, Vector2(500, 0), hero_design);
 	Node *body = below(hero, "Area2D", "Body");
 	body->set_script(compiled("extends Area2D\nvar near\n"));
 	below(body, "CollisionShape2D", "Shape", {{"shape", rectangle(10, 10)}});
 	enter(top);
 	in_scene("Hero")->set("position", Vector2());
+	for (const char *name : {"Wolf", "Far"}) {
+		in_scene(name)->set("hunted", in_scene("Hero/Body"));
+	}
 	run(0.1);
 	ASSERT_TRUE(bool(in_scene("Guard")->get("seen")));
 	ASSERT_TRUE(bool(in_scene("Hero/Body")->get("near")));
@@ -404,6 +414,7 @@ TEST_F(KeptByScriptsTest, AGuardHasLostWhoeverFledThroughADoor) {
 	change(LEVEL);
 	EXPECT_FALSE(bool(in_scene("Guard")->get("seen")));
 	EXPECT_FALSE(bool(in_scene("Hero/Body")->get("near")));
+	EXPECT_TRUE(bool(in_scene("Wolf")->get("hunted")));
 }
 
 // Else nobody could walk there any more. What lies on the ground in its file is no mark, nor what machines put there.

@@ -684,6 +684,8 @@ TEST_F(ScriptsOfTheirOwnTest, OpenADoorOnceTheKeyWasFound) {
 		door->set_script(compiled("extends StaticBody2D\nfunc _ready():\n\tif $/root/Game.has_key: " +
 				std::string(each.opens) + "\nfunc is_open(): return " + each.is_open));
 	}
+	below(top, "Node3D", "Hinge")
+			->set_script(compiled("extends Node3D\nfunc _ready(): rotation.y = float($/root/Game.has_key)"));
 	// What is placed by chance stays where the player has pushed it, and a door that a machine has opened stays open.
 	below(top, "Node2D", "Crate")
 			->set_script(compiled("extends Node2D\nfunc _ready(): position.x = randi_range(1, 99)"));
@@ -706,10 +708,51 @@ TEST_F(ScriptsOfTheirOwnTest, OpenADoorOnceTheKeyWasFound) {
 			EXPECT_TRUE(in_scene(("Door" + std::to_string(i)).c_str())->call("is_open").booleanize())
 					<< cases[i].opens << ", " << visit << " visit";
 		}
+		EXPECT_EQ(Vector3(in_scene("Hinge")->get("rotation")), Vector3(0, 1, 0)) << visit;
 		EXPECT_EQ(place_of("Crate"), Vector2(200, 0)) << visit;
 		EXPECT_TRUE(in_scene("Gate/Shape")->get("disabled").booleanize()) << visit;
 		change(CAVE);
 	}
+	memdelete(game);
+}
+
+// An autoload knows the field, and lets it grow while the player sleeps in his house.
+TEST_F(ScriptsOfTheirOwnTest, SowAFieldOnlyOnceAndLetItGrow) {
+	Node *game = memnew(Node);
+	game->set_name("Game");
+	game->set_script(compiled("extends Node\nvar plants := {}"));
+	tree->get_root()->add_child(game);
+	file("res://plant.tscn", put("Plant"));
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), hero_design);
+	below(top, "TileMapLayer", "Soil", {{"tile_set", make("TileSet")}});
+	top->set_script(compiled(R"(extends Node2D
+func _ready():
+	for x in $/root/Game.plants: show_plant(x)
+func show_plant(x):
+	$Soil.set_cell(Vector2i(x, 0), $/root/Game.plants[x], Vector2i())
+	add_child(load("res://plant.tscn").instantiate())
+func sow(x):
+	$/root/Game.plants[x] = 1
+	show_plant(x)
+func stages(): return $Soil.get_used_cells().map(func(cell): return $Soil.get_cell_source_id(cell))
+func plants(): return get_children().filter(func(each): return "plant" in each.scene_file_path).size()
+)"));
+	enter(top);
+	const auto expect = [&](const char *how, const Array &stages) {
+		EXPECT_EQ(scene()->call("stages"), Variant(stages)) << how;
+		EXPECT_EQ(scene()->call("plants"), Variant(stages.size())) << how;
+	};
+	scene()->call("sow", 0);
+	scene()->call("sow", 1);
+	change(CAVE);
+	change(LEVEL);
+	expect("on the same day", Array::make(1, 1));
+	scene()->call("sow", 2);
+	change(CAVE);
+	Dictionary(game->get("plants"))[0] = 2;
+	change(LEVEL);
+	expect("on the next day", Array::make(2, 1, 1));
 	memdelete(game);
 }
 

@@ -97,33 +97,55 @@ static func noted(scene: Node, everybody: SceneNodes, there: SceneNodes) -> Dict
 	var notes := {}
 	var holders := holders_in(scene, everybody.nodes)
 	for path in holders:
-		var kept := _noted_of(holders[path], everybody.path_of, there.path_of)
+		var kept := _noted_of(holders[path], everybody.path_of, there.path_of.has(holders[path]))
 		if kept:
 			notes[path] = kept
+	if there != everybody:
+		_forget_at_the_door(notes, holders, everybody.path_of, there.path_of)
 	return notes
 
 
-static func _noted_of(holder: Node, path_of: Dictionary, stay: Dictionary) -> Dictionary:
+static func _noted_of(holder: Node, path_of: Dictionary, stays: bool) -> Dictionary:
 	var notes := {}
-	var stays := stay.has(holder)
-	var is_left := not is_same(path_of, stay)
 	for variable in _may_hold_nodes(holder.get_script()):
 		var held = holder.get(variable)
 		var known := _all_below(held).filter(func(value): return path_of.has(value) or (stays and _is_resource(value)))
 		var note = _noted_value(held, path_of, DEEPEST) if known else null
-		var is_over := is_left and _ends_at_a_door(holder, known, path_of, stay)
-		if note != null and not is_over and not ((is_left or _is_list(held)) and _is_filled_by_areas(holder, known)):
+		if note != null and not (_is_list(held) and _is_filled_by_areas(holder, known)):
 			notes[variable] = note
 	return notes
 
 
-# Whoever comes back does so on foot, elsewhere, and with what he holds. So he sits in no car any more, and no car has a driver.
-static func _ends_at_a_door(holder: Node, known: Array, path_of: Dictionary, stay: Dictionary) -> bool:
-	var travels := func(node): return path_of.has(node) and not stay.has(node)
-	if travels.call(holder):
-		return known.any(func(thing): return stay.has(thing) and not holder.is_ancestor_of(thing))
-	return known.any(func(thing): return travels.call(thing) and (SceneNodes.is_put_away(thing)
-			or _may_hold_nodes(thing.get_script()).any(func(variable): return is_same(thing.get(variable), holder))))
+# Whoever comes back does so on foot, elsewhere, and only with what he holds. So he sits in no car any more, no car has a driver, and
+# guards who had seen him in their areas have lost him. But a horde goes on after him: its spawner had told all of them. `stay`: those of
+# `path_of` who do.
+static func _forget_at_the_door(notes: Dictionary, holders: Dictionary, path_of: Dictionary, stay: Dictionary) -> void:
+	var in_scene := func(thing): return path_of.has(thing)
+	var travels := func(thing): return path_of.has(thing) and not stay.has(thing)
+	# [script, variable, note] -> who know the same traveller by it
+	var alike := {}
+	for path in notes:
+		var holder: Node = holders[path]
+		for variable in notes[path].keys():
+			var known := _all_below(holder.get(variable)).filter(in_scene)
+			if travels.call(holder):
+				if known.any(func(thing): return stay.has(thing) and not holder.is_ancestor_of(thing)):
+					notes[path].erase(variable)
+			elif stay.has(holder) and known.any(travels):
+				alike.get_or_add([holder.get_script(), variable, notes[path][variable]], []).append(path)
+	for each in alike:
+		var paths: Array = alike[each]
+		var know := func(does: Callable): return paths.all(func(path):
+			return does.call(holders[path], _all_below(holders[path].get(each[1])).filter(in_scene)))
+		if know.call(_is_filled_by_areas) or (paths.size() == 1 and know.call(_leads)):
+			for path in paths:
+				notes[path].erase(each[1])
+
+
+# As a car does, whose driver is hidden or knows it.
+static func _leads(holder: Node, known: Array) -> bool:
+	return known.any(func(node): return SceneNodes.is_put_away(node) or _may_hold_nodes(node.get_script()).any(func(variable):
+		return is_same(node.get(variable), holder)))
 
 
 # Null for what can't be found again: lists with other things in them, and what goes by objects.
