@@ -116,9 +116,9 @@ static func _noted_of(holder: Node, path_of: Dictionary, stays: bool) -> Diction
 	return notes
 
 
-# Whoever comes back does so on foot, elsewhere, and only with what he holds. So he sits in no car any more, no car has a driver, and
-# guards who had seen him in their areas have lost him. But a horde goes on after him: its spawner had told all of them. `stay`: those of
-# `path_of` who do.
+# Whoever comes back does so on foot, elsewhere, and only with what he holds. So he sits in no car any more, no car has a
+# driver, and guards who had seen him in their areas have lost him. But a horde goes on after him: its spawner had told all of
+# them. `stay`: those of `path_of` who do.
 static func _forget_at_the_door(notes: Dictionary, holders: Dictionary, path_of: Dictionary, stay: Dictionary) -> void:
 	var in_scene := func(thing): return path_of.has(thing)
 	var travels := func(thing): return path_of.has(thing) and not stay.has(thing)
