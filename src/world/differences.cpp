@@ -166,6 +166,20 @@ Ref<Resource> made_again(const Variant &noted, Resource *then) {
 	return own;
 }
 
+/// Scripts and clips hold what a thing has for itself, such as the material that flashes. So that stays the same one, and is
+/// made as it was. But machines may still be at work on a copy that they have made, which has a mark.
+bool stays_its_own(const Variant &now, const Variant &then, const Variant &noted) {
+	Resource *own = resource_in(now);
+	const Resource *fresh = resource_in(then);
+	const Dictionary within = noted.get_type() == Variant::DICTIONARY ? (Dictionary)noted : Dictionary();
+	if (!own || !fresh || own == fresh || !own->get_path().is_empty() || !own->get_meta_list().is_empty() ||
+			own->get_class() != fresh->get_class() || within.has(MADE) || !can_note_within(own->get_class())) {
+		return false;
+	}
+	make_differ(own, fresh, within);
+	return true;
+}
+
 struct Noted {
 	const Dictionary properties, files, within;
 
@@ -189,6 +203,9 @@ struct Noted {
 					(type == Variant::OBJECT && value.get_type() == Variant::NIL);
 			return fits && !holds_an_object(value) ? std::optional(value) : std::nullopt;
 		}
+		if (!files.has(name) && stays_its_own(now, then, within.get(name, Variant()))) {
+			return std::nullopt;
+		}
 		if (files.has(name) || within.has(name)) {
 			const Ref<Resource> found =
 					files.has(name) ? load_from_project(files[name]) : made_again(within[name], resource_in(then));
@@ -198,7 +215,8 @@ struct Noted {
 		Dictionary changed;
 		note_difference(changed, name, now, then);
 		const bool is_known = then.get_type() != Variant::NIL || now.get_type() == Variant::OBJECT ||
-				property.is_metadata || String(name).begins_with(SC_THEME_OVERRIDE);
+				property.is_metadata || String(name).begins_with(SC_THEME_OVERRIDE) ||
+				String(name).begins_with("shader_parameter/");
 		return !changed.is_empty() && is_known ? std::optional(then) : std::nullopt;
 	}
 };
@@ -309,7 +327,9 @@ void make_differ(Object *p_object, const Object *p_fresh, const Dictionary &p_di
 		if (!wanted || (wanted->get_type() == now.get_type() && *wanted == now)) {
 			return;
 		}
-		if (property.name == SC_NAME("transform")) {
+		// What was never set in a material has no value that one could go back to.
+		if (property.name == SC_NAME("transform") ||
+				(wanted->get_type() == Variant::NIL && Object::cast_to<Resource>(p_object))) {
 			p_object->set(property.name, *wanted);
 		} else {
 			set_for_good(p_object, property.name, *wanted);
