@@ -8,6 +8,7 @@
 
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/variant/callable_method_pointer.hpp>
 
 namespace {
@@ -18,6 +19,9 @@ const StringName &home_note() { return SC_NAME("_tallowmere_home"); }
 const StringName &found_note() { return SC_NAME("tallowmere_found"); }
 /// On what came into the running game with a script of the project: its own transform as it came.
 const StringName &came_at_note() { return SC_NAME("_tallowmere_came_at"); }
+
+/// On a part of that which has a script, too: the id of the whole, and where the file of that has it.
+const StringName &part_of_note() { return SC_NAME("_tallowmere_part_of"); }
 
 const Node *scene_of(const Node *node) {
 	return node->is_inside_tree() ? node->get_tree()->get_current_scene() : nullptr;
@@ -33,9 +37,20 @@ void keep_home(Node *node, const String &path) {
 	node->set_meta(home_note(), Array::make(node->get_instance_id(), path));
 }
 
+/// What a script has taken out of something else that had come, such as a key out of a room. Empty for all others.
+String taken_out_of(const Node *node) {
+	const Array noted = node->get_owner() ? Array() : (Array)node->get_meta(part_of_note(), Array());
+	if (noted.size() != 2 || !home_of(node).is_empty()) {
+		return String();
+	}
+	const Node *whole = node_of<Node>(noted[0]);
+	return whole && whole->is_ancestor_of(const_cast<Node *>(node)) ? String() : (String)noted[1];
+}
+
 bool is_made_by_the_game(const Node *node) {
 	return node->has_meta(made_of_note()) ||
-			(!node->get_owner() && !node->get_scene_file_path().is_empty() && home_of(node).is_empty());
+			(!node->get_owner() && !node->get_scene_file_path().is_empty() && home_of(node).is_empty()) ||
+			!taken_out_of(node).is_empty();
 }
 
 /// What the game has made it of. Empty for the scene's own, and for what can't be made again.
@@ -46,7 +61,7 @@ String made_of(const Node *node) {
 	if (node->has_meta(made_of_note())) {
 		return node->get_meta(made_of_note());
 	}
-	const String file = node->get_scene_file_path();
+	const String file = node->get_scene_file_path().is_empty() ? taken_out_of(node) : node->get_scene_file_path();
 	return lies_in_project(file) ? file : String();
 }
 
@@ -93,6 +108,11 @@ void note_where_it_comes(Node *node) {
 	}
 	if (!whole->is_node_ready()) {
 		whole->set_meta(came_at_note(), whole->get(SC_NAME("transform")));
+	}
+	const String file = whole->get_scene_file_path();
+	if (whole != node && !file.is_empty() && !Object::cast_to<Window>(whole->get_parent())) {
+		const String place = vformat("%s::%s", file, whole->get_path_to(node));
+		node->set_meta(part_of_note(), Array::make(whole->get_instance_id(), place));
 	}
 }
 

@@ -168,6 +168,10 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 					"func play():\n\t$Coin.free()\n\tvar tower = load('res://tower.tscn').instantiate()\n"
 					"\ttower.name = 'Coin'\n\tadd_child(tower)\n"
 					"func is_well(): return 'tower' in $Coin.scene_file_path\n"},
+			{"a key out of a room that is gone",
+					"func play():\n\tvar room = load('res://room.tscn').instantiate()\n\tadd_child(room)\n"
+					"\troom.get_node('Key').reparent($House)\n\troom.free()\n"
+					"func is_well(): return $House.has_node('Key')\n"},
 			{"a wave that is still to come",
 					"var wave := []\n"
 					"func _ready():\n\tfor each in $House.get_children():\n\t\twave.append(str(each.name))\n"
@@ -217,15 +221,22 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 					"func is_well(): return (bullets.all(func(each): return each and each.get_parent() == self)\n"
 					"\t\tand bullets.size() == 3 and get_children().filter(func(each): return "
 					"each.scene_file_path).size() == 4)\n"},
+			{"a key that is in the bag, or gone",
+					"func play():\n\t$/root/Game.has_key = true\n\t$Key.reparent($Bar)\n"
+					"func is_well(): return $Bar.has_node('Key') and not has_node('Key')\n"},
 	};
 	Node *game = put_plain("Game");
-	game->set_script(compiled("extends Node\nvar battle\nvar wave := []\nvar items := 3\nfunc hear(): pass\n"
-							  "var last: Dictionary:\n\tget: return [][0]\n"));
+	game->set_script(compiled(
+			"extends Node\nvar has_key := false\nvar battle\nvar wave := []\nvar items := 3\nfunc hear(): pass\n"
+			"var last: Dictionary:\n\tget: return [][0]\n"));
 	tree->get_root()->add_child(game);
 	Node *guard = put_plain("Guard");
 	put_plain("Sword", guard);
 	guard->set_script(compiled("extends Node\n@onready var sword = $Sword\nfunc _ready(): remove_child(sword)\n"));
 	file("res://guard.tscn", guard);
+	Node *room = put_plain("Room");
+	put_plain("Key", room)->set_script(compiled("extends Node\n"));
+	file("res://room.tscn", room);
 	file("res://tower.tscn", put_plain("Tower"));
 	Node *gunner = put_plain("Gunner");
 	gunner->set_script(compiled("extends Node\nvar hits := 2\nfunc _ready():\n\thits = get_meta('hits', 2)\n"
@@ -247,6 +258,9 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 		put_plain("Cellar", house);
 		top->add_child(coin->instantiate());
 		below(top, "Timer", "Clock");
+		put_plain("Key", top)
+				->set_script(compiled("extends Node\nfunc _ready():\n"
+									  "\tif $/root/Game.has_key and get_parent().name != 'Bar': queue_free()\n"));
 		put("Rider", top)->set_script(compiled("extends Node2D\nfunc _physics_process(_delta): pass\n"));
 		below(top, "HBoxContainer", "Bar");
 		const bool plays = each.script.find("func play") != std::string::npos;
@@ -299,6 +313,17 @@ TEST_F(KeptByScriptsTest, WhoeverComesThroughADoorIsOnFoot) {
 		EXPECT_FALSE(bool(in_scene("Car")->get("driver"))) << with_driver;
 		EXPECT_FALSE(bool(in_scene("Hero/Body")->get("car"))) << with_driver;
 	}
+}
+
+// It would be on the paddle again, where _ready puts it.
+TEST_F(KeptByScriptsTest, ABallThatFliesIsHeldByNobody) {
+	Node *top = put("Level");
+	put("Ball", top);
+	top->set_script(compiled("extends Node2D\nvar held: Node\nfunc _ready(): held = $Ball\n"));
+	enter(top);
+	scene()->set("held", Variant());
+	save();
+	expect_loaded([&](const char *how) { EXPECT_FALSE(bool(scene()->get("held"))) << how; });
 }
 
 // Else what it gathers since is in no saved game.

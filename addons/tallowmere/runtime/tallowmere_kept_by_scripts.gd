@@ -97,7 +97,7 @@ static func noted(scene: Node, everybody: SceneNodes, there: SceneNodes) -> Dict
 	var notes := {}
 	var holders := holders_in(scene, everybody.nodes)
 	for path in holders:
-		var kept := _noted_of(holders[path], everybody.path_of, there.path_of.has(holders[path]))
+		var kept := _noted_of(holders[path], everybody.path_of, there.path_of.has(holders[path]), there == everybody)
 		if kept:
 			notes[path] = kept
 	if there != everybody:
@@ -105,7 +105,7 @@ static func noted(scene: Node, everybody: SceneNodes, there: SceneNodes) -> Dict
 	return notes
 
 
-static func _noted_of(holder: Node, path_of: Dictionary, stays: bool) -> Dictionary:
+static func _noted_of(holder: Node, path_of: Dictionary, stays: bool, is_saved: bool) -> Dictionary:
 	var notes := {}
 	for variable in _may_hold_nodes(holder.get_script()):
 		var held = holder.get(variable)
@@ -113,6 +113,8 @@ static func _noted_of(holder: Node, path_of: Dictionary, stays: bool) -> Diction
 		var note = _noted_value(held, path_of, DEEPEST) if known else null
 		if note != null and not (_is_list(held) and _is_filled_by_areas(holder, known)):
 			notes[variable] = note
+		elif is_saved and stays and typeof(held) == TYPE_NIL:
+			notes[variable] = NOBODY
 	return notes
 
 
@@ -219,8 +221,9 @@ static func _give_back(holder: Node, notes: Dictionary, nodes: Dictionary, is_ou
 		elif (then is String and _is_there(nodes.get(then)) and not is_same(now, nodes[then])
 				and not (is_outside and _is_there(now))):
 			holder.set(variable, nodes[then])
-		# Whom _ready has made anew may have gone by then.
-		elif then == null and _is_gone(now):
+		# Whom _ready has made anew may have gone by then, and the ball that it puts on the paddle may have been on its way.
+		elif ((not then or is_same(then, NOBODY))
+				and (_is_gone(now) or (then and _is_there(now) and not is_outside))):
 			holder.set(variable, null)
 
 
@@ -289,4 +292,4 @@ static func _is_gone(value: Variant) -> bool:
 
 
 static func _is_there(node: Variant) -> bool:
-	return is_instance_valid(node) and not _is_gone(node) and node.is_inside_tree()
+	return is_instance_valid(node) and node is Node and not _is_gone(node) and node.is_inside_tree()

@@ -16,6 +16,8 @@ const CHOSEN := [&"position", &"rotation", &"scale", &"transform", &"modulate", 
 		&"material_override", &"light_energy", &"light_color"]
 # Such as the rooms of a map that were found. Elsewhere, scripts mostly choose colours by chance.
 const ON_SCREEN := [&"modulate", &"self_modulate", &"color", &"selected", &"button_pressed", &"value"]
+# On regions whose ways were baked in the game.
+const BAKED := &"tallowmere_baked"
 # No countdown has more.
 const MOST_ROUNDS := 60
 # Stands for all files, where a record of an earlier version doesn't know what scripts had made.
@@ -37,6 +39,8 @@ static func expect(scene: Node, record: Dictionary, age: float) -> void:
 	if SceneNodes.have_scripts(own.values() + [scene]):
 		_let_dice_fall(scene, record.get("chance", 0) if age else 0)
 		Visit.now.began_at = SCMachineBase.native_helper(&"played_seconds", []) - age
+		for region in own.values().filter(func(node): return node is NavigationRegion2D or node is NavigationRegion3D):
+			region.bake_finished.connect(region.set_meta.bind(BAKED, true))
 		for path in gone:
 			own.erase(path)
 		scene.ready.connect(_note.bind(scene, own), CONNECT_ONE_SHOT)

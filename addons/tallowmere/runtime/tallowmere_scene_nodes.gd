@@ -234,7 +234,7 @@ static func prepare(top: Node, record: Dictionary, path := "", is_to_run := fals
 	var there: Dictionary = new(top, true, path).nodes
 	var has_scripts := is_to_run and have_scripts([top] + top.find_children("*", "", true, false))
 	spare_those_who_left(top, there, record)
-	if has_scripts:
+	if has_scripts and top.is_inside_tree():
 		_give_metadata_to_what_comes(top, record)
 	var silent := {}
 	var awaited := _awaited_below(there, record) if has_scripts else {}

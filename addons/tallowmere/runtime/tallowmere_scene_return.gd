@@ -266,14 +266,14 @@ func _made_again() -> Dictionary:
 			var made := Origins.make(_about(path).made)
 			if made:
 				made.name = path.get_file()
-				SceneNodes.prepare(made, _record, path)
+				SceneNodes.prepare(made, _record, path, true)
 				all.merge(SceneNodes.new(made, true, path).nodes)
 	return all
 
 
 func _is_missing(path: String) -> bool:
 	return (not _nodes.has(path) and not path in _record.gone + _record.sent_away and not _origins.is_aside(path)
-			and (_is_loaded or not path in Visit.now.sent_away)
+			and (_is_loaded or not path in Visit.now.sent_away or _about(path).has("stands"))
 			and not _is_in_open_menu(path) and (_nodes.has(path.get_base_dir()) or _about(path).has("stands")))
 
 
@@ -288,7 +288,9 @@ static func _paths_of_owners(nodes: Dictionary) -> Dictionary:
 
 
 func _put_there(path: String, node: Node, owner_path: Variant) -> void:
-	var above := _parent_at(path)
+	# In _ready, a key asks whether it is in the bag by now.
+	var has_moved: bool = _about(path).has("stands") and ProjectFiles.is_own_script(node.get_script())
+	var above := _parent_at(_about(path).stands if has_moved else path)
 	if not above:
 		above = _scene
 	_nodes[path] = node
@@ -305,7 +307,8 @@ func _put_there(path: String, node: Node, owner_path: Variant) -> void:
 		above.add_child(node)
 		if not is_instance_valid(node):
 			return
-	node.owner = _nodes.get(owner_path)
+	var whole: Node = _nodes.get(owner_path)
+	node.owner = whole if whole and whole.is_ancestor_of(node) else null
 
 
 # The scene's own nodes note who they are, since one may have to give up its name for another.
@@ -490,6 +493,17 @@ func _let_scripts_know_again() -> void:
 		if _about(path).has("connected") and _node_at(path):
 			SceneConnections.put_back(_nodes[path], _about(path).connected, everybody)
 	KeptByScripts.put_back(_scene, _record.kept, everybody)
+	for region in _nodes.values().filter(func(node): return is_instance_valid(node) and node.has_meta(SceneBeginning.BAKED)):
+		_bake_again(region)
+
+
+# Scripts bake the ways in _ready, when the houses that were built in the game aren't there yet.
+static func _bake_again(region: Node) -> void:
+	var bake := Callable(region, &"bake_navigation_polygon" if region is NavigationRegion2D else &"bake_navigation_mesh")
+	if region.is_baking():
+		region.bake_finished.connect(bake, CONNECT_ONE_SHOT | CONNECT_DEFERRED)
+	else:
+		bake.call()
 
 
 func _give_back(path: String, node: Node) -> void:
