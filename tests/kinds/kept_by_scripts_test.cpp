@@ -69,6 +69,13 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 					"func _ready(): go_to('guard')\n"
 					"func play(): go_to('tower')\n"
 					"func is_well(): return level and level == $Tower and not has_node('Guard')\n"},
+			{"a level that is the second one by now",
+					"func bring():\n\tfor each in ['Guard', 'Room']: if has_node(each): get_node(each).free()\n"
+					"\tadd_child(load('res://room.tscn' if $/root/Game.has_key else "
+					"'res://guard.tscn').instantiate())\n"
+					"func _ready(): bring()\n"
+					"func play():\n\t$/root/Game.has_key = true\n\tbring()\n\t$Room/Coin.free()\n"
+					"func is_well(): return not $Room.has_node('Coin')\n"},
 			{"levels that are kept while others are played",
 					"var levels := {}\n"
 					"func go_to(name):\n"
@@ -236,6 +243,7 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 	file("res://guard.tscn", guard);
 	Node *room = put_plain("Room");
 	put_plain("Key", room)->set_script(compiled("extends Node\n"));
+	put_plain("Coin", room);
 	file("res://room.tscn", room);
 	file("res://tower.tscn", put_plain("Tower"));
 	Node *gunner = put_plain("Gunner");
@@ -263,6 +271,7 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 									  "\tif $/root/Game.has_key and get_parent().name != 'Bar': queue_free()\n"));
 		put("Rider", top)->set_script(compiled("extends Node2D\nfunc _physics_process(_delta): pass\n"));
 		below(top, "HBoxContainer", "Bar");
+		game->set("has_key", false);
 		const bool plays = each.script.find("func play") != std::string::npos;
 		top->set_script(compiled("extends Node2D\n" + each.script));
 		enter(top);

@@ -124,7 +124,7 @@ static func put_back(node: Node, fresh: Node, about: Dictionary, scene: Node) ->
 		_travel(node, about.get("tree", {}))
 	elif node is Timer:
 		# One that a script has started as the scene came, such as before a race, comes to its end.
-		var is_begun: bool = (is_same(scene, Visit.now.coming) and node.one_shot and not node.is_stopped() and not fresh.autostart
+		var is_begun: bool = (is_same(scene, Visit.now.coming) and not node.is_stopped() and not fresh.autostart
 				and not about.has("time_left"))
 		# Earlier versions didn't note it.
 		if (about.has("time_left") or not fresh.autostart) and not is_begun:

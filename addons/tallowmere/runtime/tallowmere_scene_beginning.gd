@@ -101,7 +101,9 @@ static func _catch_up(scene: Node, record: Dictionary, others: Array, age: float
 			player.advance(age)
 	for timer: Timer in scene.find_children("*", "Timer", true, false) if age else []:
 		if is_zero_approx(record.nodes.get(str(scene.get_path_to(timer)), {}).get("time_left", 0.0)):
-			_ring_to_its_end(timer, mini(int(age / timer.wait_time), MOST_ROUNDS))
+			# A pause counts for nothing in `age`.
+			var runs_in_pauses := timer.process_mode == Node.PROCESS_MODE_ALWAYS
+			_ring_to_its_end(timer, MOST_ROUNDS if runs_in_pauses else mini(int(age / timer.wait_time), MOST_ROUNDS))
 
 
 # 3, 2, 1, Go! The script that counts would never come to that, as the Timer stood by then.
@@ -111,6 +113,8 @@ static func _ring_to_its_end(timer: Timer, rounds: int) -> void:
 		if timer.one_shot:
 			timer.stop()
 		timer.timeout.emit()
+	if is_instance_valid(timer) and not timer.one_shot:
+		timer.stop()
 
 
 # What plays for ever begins from where the scene's file has it: a platform would set out from where the record puts it, farther away
@@ -170,10 +174,19 @@ static func news_of(node: Node, fresh: Node, about: Dictionary) -> Array:
 
 # The paths of those who weren't there as the last visit began, and are now. `nodes`: by their paths.
 static func newcomers_in(nodes: Dictionary, record: Dictionary) -> Array:
-	var known: Array = record.begun_with + [""]
-	var made := Visit.now.made_by_scripts.keys().filter(func(path):
-		return nodes.has(path) and not SceneNodes.made_of(nodes[path]) in known) if not ANYTHING in record.begun_with else []
-	return made + record.sent_away.filter(func(path): return nodes.has(path))
+	var made := Visit.now.made_by_scripts.keys().filter(func(path): return nodes.has(path))
+	var kinds := made.map(func(path): return SceneNodes.made_of(nodes[path]))
+	var known: Array = record.begun_with + [""] + kinds.filter(func(kind): return kinds.count(kind) == 1 and _was_next(kind, record))
+	if ANYTHING in record.begun_with:
+		made.clear()
+	return (made.filter(func(path): return not SceneNodes.made_of(nodes[path]) in known)
+			+ record.sent_away.filter(func(path): return nodes.has(path)))
+
+
+# Whether scripts had put it in the place of what they had begun with, such as the second level in that of the first.
+static func _was_next(kind: String, record: Dictionary) -> bool:
+	var made: Array = record.nodes.values().map(func(about): return about.get("made"))
+	return made.count(kind) == 1 and record.begun_with.any(func(file): return not file in made)
 
 
 # A level that scripts bring takes the place of the one that they had brought, and the plants that they remember by themselves that of
