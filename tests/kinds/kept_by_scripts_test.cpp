@@ -171,6 +171,9 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 			{"whom it has put on a horse",
 					"func play():\n\t$Rider.reparent($House)\n\t$House/Rider.set_physics_process(false)\n"
 					"func is_well(): return has_node('Rider') or not $House/Rider.is_physics_processing()\n"},
+			{"the cell of a box that was pushed",
+					"func play():\n\t$Rider.cell = Vector2i(3, 0)\n\t$Rider.position.x = 48\n"
+					"func is_well(): return $Rider.cell == Vector2i($Rider.position / 16)\n"},
 			{"a weapon with the name of the first one",
 					"func play():\n\t$Coin.free()\n\tvar tower = load('res://tower.tscn').instantiate()\n"
 					"\ttower.name = 'Coin'\n\tadd_child(tower)\n"
@@ -269,7 +272,9 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 		put_plain("Key", top)
 				->set_script(compiled("extends Node\nfunc _ready():\n"
 									  "\tif $/root/Game.has_key and get_parent().name != 'Bar': queue_free()\n"));
-		put("Rider", top)->set_script(compiled("extends Node2D\nfunc _physics_process(_delta): pass\n"));
+		put("Rider", top)
+				->set_script(compiled("extends Node2D\n@onready var cell := Vector2i(position / 16)\n"
+									  "func _physics_process(_delta): pass\n"));
 		below(top, "HBoxContainer", "Bar");
 		game->set("has_key", false);
 		const bool plays = each.script.find("func play") != std::string::npos;

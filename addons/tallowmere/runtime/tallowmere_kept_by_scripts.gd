@@ -18,7 +18,10 @@ const NOBODY := ".."
 # Lists may lie in others, such as the members of parties. A list of rooms that lead to one another has no end.
 const DEEPEST := 4
 
-# Script, by its id -> the names of its variables that may hold nodes.
+const MAY_HOLD_NODES := [TYPE_NIL, TYPE_OBJECT, TYPE_ARRAY, TYPE_DICTIONARY]
+const PLACES := [TYPE_VECTOR2, TYPE_VECTOR2I, TYPE_VECTOR3, TYPE_VECTOR3I]
+
+# Script, by its id -> its variables, as the engine lists them.
 static var _variables := {}
 # Node -> whether it only lies in a list.
 var _kept := {}
@@ -53,18 +56,39 @@ func _look_at(value: Variant, is_listed: bool, deep: int) -> void:
 		_look_into(value, is_listed, deep - 1)
 
 
-static func _may_hold_nodes(script: Script) -> Array:
+static func _variables_of(script: Script) -> Array:
 	if not ProjectFiles.is_own_script(script):
 		return []
 	if not _variables.has(script.get_instance_id()):
 		var methods := script.get_script_method_list().map(func(method): return method.name)
 		# What a getter works out is kept nowhere, and it may not be ready to be asked.
 		_variables[script.get_instance_id()] = script.get_script_property_list().filter(func(property):
-			return (property.usage & PROPERTY_USAGE_SCRIPT_VARIABLE
-					and property.type in [TYPE_NIL, TYPE_OBJECT, TYPE_ARRAY, TYPE_DICTIONARY]
-					and ("@%s_setter" % property.name in methods or not "@%s_getter" % property.name in methods))
-			).map(func(property): return property.name)
+			return (property.usage & PROPERTY_USAGE_SCRIPT_VARIABLE and property.type in MAY_HOLD_NODES + PLACES
+					and ("@%s_setter" % property.name in methods or not "@%s_getter" % property.name in methods)))
 	return _variables[script.get_instance_id()]
+
+
+static func _may_hold_nodes(script: Script) -> Array:
+	return _variables_of(script).filter(func(property): return property.type in MAY_HOLD_NODES
+		).map(func(property): return property.name)
+
+
+# Whoever steps on a grid knows by himself in which cell he is, and whither he goes. In _ready, he takes that from where the scene's
+# file has him.
+static func places_known_by(node: Node) -> Dictionary:
+	var places := {}
+	for property in _variables_of(node.get_script()):
+		if not property.usage & PROPERTY_USAGE_STORAGE and typeof(node.get(property.name)) in PLACES:
+			places[property.name] = node.get(property.name)
+	return places
+
+
+# `places`: of the same function, as they were noted.
+static func put_places_back(node: Node, places: Dictionary) -> void:
+	var known := places_known_by(node) if places else {}
+	for variable in known:
+		if typeof(places.get(variable)) == typeof(known[variable]) and places[variable] != known[variable]:
+			node.set(variable, places[variable])
 
 
 # An autoload that changes scenes as the engine's manual shows it keeps the running one, and frees that for the next.

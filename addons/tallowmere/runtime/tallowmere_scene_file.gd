@@ -46,6 +46,8 @@ const NODE := {
 	"made": TYPE_STRING, "kind": TYPE_STRING, "is_announced": TYPE_BOOL, "came_at": TYPE_NIL,
 	# Whom the project's scripts have connected it to.
 	"connected": TYPE_ARRAY,
+	# tallowmere_kept_by_scripts.gd
+	"places": TYPE_DICTIONARY,
 	# Of a tile map: the cells whose tiles are gone, those that the game has changed, and what scripts had painted first.
 	"opened": TYPE_ARRAY, "changed": TYPE_ARRAY, "painted": TYPE_PACKED_BYTE_ARRAY,
 	# tallowmere_scene_beginning.gd

@@ -339,6 +339,9 @@ func _note(path: String) -> Dictionary:
 		about.first_looks = first_looks
 	if SceneBeginning.late_looks_of(node):
 		about.late_looks = SceneBeginning.late_looks_of(node)
+	var places := KeptByScripts.places_known_by(node)
+	if places:
+		about.places = places
 	if _leaving.has(node):
 		about.is_leaving = true
 	if _connected.has(node):

@@ -531,6 +531,10 @@ func _give_back(path: String, node: Node) -> void:
 		if arrived:
 			node.position = arrived[0]
 			node.rotation = arrived[1]
+		# Else a script has put him elsewhere by now, and he knows that.
+		elif [&"position", &"transform"].all(func(name): return (about.get("properties", {}).get(name)
+				== _about(path).get("properties", {}).get(name))):
+			KeptByScripts.put_places_back(node, about.get("places", {}))
 		if tied != _tied_by(node) and not node.has_meta(SceneNodes.TIED):
 			node.set_meta(SceneNodes.TIED, true)
 		OwnState.put_back(node, fresh, about, _scene)
