@@ -340,6 +340,27 @@ TEST_F(KeptByScriptsTest, ABallThatFliesIsHeldByNobody) {
 	expect_loaded([&](const char *how) { EXPECT_FALSE(bool(scene()->get("held"))) << how; });
 }
 
+// Its script tells a door only of what is new to it, and the door counts anew.
+TEST_F(KeptByScriptsTest, AButtonFindsTheCrateOnItAgain) {
+	Node *top = put("Level");
+	for (const char *name : {"Button", "Crate"}) {
+		below(below(top, "Area2D", name), "CollisionShape2D", "Shape", {{"shape", rectangle(10, 10)}});
+	}
+	Object::cast_to<Node>(top->get_child(0))
+			->set_script(compiled(
+					"extends Area2D\nvar crate: Node\nvar power := 0\nfunc _ready(): area_entered.connect(press)\n"
+					"func press(area):\n\tif crate: return\n\tcrate = area\n\tpower += 1\n"));
+	enter(top);
+	run(0.2);
+	ASSERT_EQ(in_scene("Button")->get("power"), Variant(1));
+	save();
+	expect_loaded([&](const char *how) {
+		run(0.2);
+		EXPECT_EQ(in_scene("Button")->get("power"), Variant(1)) << how;
+		EXPECT_TRUE(bool(in_scene("Button")->get("crate"))) << how;
+	});
+}
+
 // Else what it gathers since is in no saved game.
 TEST_F(KeptByScriptsTest, AScriptGoesOnWritingIntoTheTableOfAMachine) {
 	Node *top = put("Level");

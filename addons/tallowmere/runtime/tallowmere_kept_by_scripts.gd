@@ -14,6 +14,8 @@ const SceneNodes := preload("tallowmere_scene_nodes.gd")
 # In a list, for who wasn't in the tree, and for nobody. No path is like these.
 const ASIDE := "."
 const NOBODY := ".."
+# Beside the variables of a holder: those in which its areas and rays will find the same node again. No variable has such a name.
+const FOUND_AGAIN := ":"
 
 # Lists may lie in others, such as the members of parties. A list of rooms that lead to one another has no end.
 const DEEPEST := 4
@@ -137,6 +139,8 @@ static func _noted_of(holder: Node, path_of: Dictionary, stays: bool, is_saved: 
 		var note = _noted_value(held, path_of, DEEPEST) if known else null
 		if note != null and not (_is_list(held) and _is_filled_by_areas(holder, known)):
 			notes[variable] = note
+			if held is Node and _will_find_again(holder, held):
+				notes.get_or_add(FOUND_AGAIN, []).append(variable)
 		elif is_saved and stays and typeof(held) == TYPE_NIL:
 			notes[variable] = NOBODY
 	return notes
@@ -200,6 +204,18 @@ static func _is_filled_by_areas(holder: Node, listed: Array) -> bool:
 		return node is Node and touched.any(func(other): return node == other or node.is_ancestor_of(other)))
 
 
+# A button finds the crate on it again, and a laser its mirror. They tell doors so, whose scripts have begun to count anew. But what a
+# character finds, he may have picked up, or was told of.
+static func _will_find_again(holder: Node, held: Node) -> bool:
+	var above := holder
+	while above:
+		if above is CharacterBody2D or above is CharacterBody3D:
+			return false
+		above = above.get_parent()
+	return _is_filled_by_areas(holder, [held]) or ([holder] + holder.get_children()).any(func(ray):
+		return (ray is RayCast2D or ray is RayCast3D) and ray.is_colliding() and is_same(ray.get_collider(), held))
+
+
 # What scripts have put by now where something lay that wasn't in the tree. `notes`: of `noted`, here and below.
 static func aside_in(scene: Node, notes: Dictionary, nodes: Dictionary) -> Array:
 	var aside := []
@@ -220,7 +236,21 @@ static func put_back(scene: Node, notes: Dictionary, nodes: Dictionary) -> void:
 	for path in holders:
 		# A setter may free somebody.
 		if is_instance_valid(holders[path]):
-			_give_back(holders[path], notes.get(path, {}), nodes, path.begins_with("/"))
+			var known: Dictionary = notes.get(path, {}).duplicate()
+			for variable in known.get(FOUND_AGAIN, []):
+				_give_back_unless_found(holders[path], variable, nodes.get(known.get(variable)))
+				known.erase(variable)
+			_give_back(holders[path], known, nodes, path.begins_with("/"))
+
+
+static func _give_back_unless_found(holder: Node, variable: StringName, node: Variant) -> void:
+	# The engine tells of what is touched within these.
+	for step in 4:
+		await holder.get_tree().physics_frame
+		if not is_instance_valid(holder) or not holder.is_inside_tree():
+			return
+	if _is_there(node) and typeof(holder.get(variable)) == TYPE_NIL:
+		holder.set(variable, node)
 
 
 # Those who are still to come into the tree ask in _ready for whom they were told of before that. `made`: by their paths.
