@@ -313,10 +313,11 @@ TEST_F(KeptByScriptsTest, AKeyThatWasTakenIntoTheHandIsThereAgain) {
 
 // He doesn't sit in the car that he had left there, and the keys don't lead both.
 TEST_F(KeptByScriptsTest, WhoeverComesThroughADoorIsOnFoot) {
-	for (const char *with_driver : {"driver = hero; hero.car = self", "driver = hero; hero.hide()"}) {
+	for (const char *with_driver : {"driver = hero; hero.car = self", "driver = hero; hero.hide()",
+				 "driver = hero; hero.followers.append(self)"}) {
 		Node *top = put("Level");
 		below(put("Hero", top, Vector2(), hero_design), "Node2D", "Body")
-				->set_script(compiled("extends Node2D\nvar car: Node\n"));
+				->set_script(compiled("extends Node2D\nvar car: Node\nvar followers := []\n"));
 		put("Car", top)
 				->set_script(compiled(
 						"extends Node2D\nvar driver: Node\nfunc take(hero): " + std::string(with_driver) + "\n"));

@@ -167,9 +167,16 @@ static func _forget_at_the_door(notes: Dictionary, holders: Dictionary, path_of:
 		var paths: Array = alike[each]
 		var know := func(does: Callable): return paths.all(func(path):
 			return does.call(holders[path], _all_below(holders[path].get(each[1])).filter(in_scene)))
-		if know.call(_is_filled_by_areas) or (paths.size() == 1 and know.call(_leads)):
+		if know.call(_is_filled_by_areas) or know.call(_is_in_list_of) or (paths.size() == 1 and know.call(_leads)):
 			for path in paths:
 				notes[path].erase(each[1])
+
+
+# As a key is that follows him. He is to find it there, and to pick it up again.
+static func _is_in_list_of(holder: Node, known: Array) -> bool:
+	return known.any(func(node): return _may_hold_nodes(node.get_script()).any(func(variable):
+		var held = node.get(variable)
+		return _is_list(held) and _all_below(held).has(holder) and not _is_filled_by_areas(node, _all_below(held))))
 
 
 # As a car does, whose driver is hidden or knows it.
