@@ -362,6 +362,22 @@ TEST_F(KeptByScriptsTest, AButtonFindsTheCrateOnItAgain) {
 	});
 }
 
+// What would have ended the blow is lost.
+TEST_F(KeptByScriptsTest, AnEnemyBeginsInHisFirstStateAgain) {
+	Node *top = put("Level");
+	Node *enemy = put("Enemy", top);
+	for (const char *state : {"Walk", "Strike"}) {
+		put_plain(state, enemy)->set_script(compiled("extends Node\n"));
+	}
+	enemy->set_script(compiled("extends Node2D\n@onready var state: Node = $Walk\n"));
+	enter(top);
+	in_scene("Enemy")->set("state", in_scene("Enemy/Strike"));
+	save();
+	expect_loaded([&](const char *how) {
+		EXPECT_EQ(in_scene("Enemy")->get("state"), Variant(in_scene("Enemy/Walk"))) << how;
+	});
+}
+
 // Else what it gathers since is in no saved game.
 TEST_F(KeptByScriptsTest, AScriptGoesOnWritingIntoTheTableOfAMachine) {
 	Node *top = put("Level");

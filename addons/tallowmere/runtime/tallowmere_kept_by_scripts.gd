@@ -137,7 +137,7 @@ static func _noted_of(holder: Node, path_of: Dictionary, stays: bool, is_saved: 
 		var held = holder.get(variable)
 		var known := _all_below(held).filter(func(value): return path_of.has(value) or (stays and _is_resource(value)))
 		var note = _noted_value(held, path_of, DEEPEST) if known else null
-		if note != null and not (_is_list(held) and _is_filled_by_areas(holder, known)):
+		if note != null and not _is_state_of(holder, held) and not (_is_list(held) and _is_filled_by_areas(holder, known)):
 			notes[variable] = note
 			if held is Node and _will_find_again(holder, held):
 				notes.get_or_add(FOUND_AGAIN, []).append(variable)
@@ -159,7 +159,8 @@ static func _forget_at_the_door(notes: Dictionary, holders: Dictionary, path_of:
 		for variable in notes[path].keys():
 			var known := _all_below(holder.get(variable)).filter(in_scene)
 			if travels.call(holder):
-				if known.any(func(thing): return stay.has(thing) and not holder.is_ancestor_of(thing)):
+				# His own parts begin anew.
+				if not known.all(func(thing): return stay.has(thing) and holder.is_ancestor_of(thing)):
 					notes[path].erase(variable)
 			elif stay.has(holder) and known.any(travels):
 				alike.get_or_add([holder.get_script(), variable, notes[path][variable]], []).append(path)
@@ -209,6 +210,12 @@ static func _is_filled_by_areas(holder: Node, listed: Array) -> bool:
 			touched.append_array(SceneNodes.touching(connection.signal.get_object()))
 	return touched and listed.all(func(node):
 		return node is Node and touched.any(func(other): return node == other or node.is_ancestor_of(other)))
+
+
+# Such as the Attack below an enemy. What would end it, like an await, is lost, so it begins anew as one in an enum does.
+static func _is_state_of(holder: Node, held: Variant) -> bool:
+	return (is_instance_valid(held) and held is Node and held.get_class() == "Node" and held.get_script()
+			and holder.is_ancestor_of(held))
 
 
 # A button finds the crate on it again, and a laser its mirror. They tell doors so, whose scripts have begun to count anew. But what a
