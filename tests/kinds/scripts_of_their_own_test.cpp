@@ -772,6 +772,25 @@ TEST_F(ScriptsOfTheirOwnTest, SeeThroughTheEyesOfWhoeverComesBack) {
 	expect_loaded([&](const char *how) { EXPECT_TRUE(in_scene("Car")->call("is_current")) << how; });
 }
 
+// But a panel on which he has chosen to leave is shut.
+TEST_F(ScriptsOfTheirOwnTest, LeaveTheScreenAsItWasBehindADoor) {
+	Node *top = put("Level"), *screen = below(top, "CanvasLayer", "Screen");
+	put("Hero", top, Vector2(), hero_design);
+	below(screen, "Label", "Tip");
+	below(screen, "TextureRect", "Key", {{"visible", false}});
+	below(below(screen, "Panel", "Map", {{"visible", false}}), "Button", "Leave");
+	top->set_script(compiled("extends Node2D"));
+	enter(top);
+	for (const char *name : {"Tip", "Key", "Map"}) {
+		in_scene((std::string("Screen/") + name).c_str())->set("visible", std::string(name) != "Tip");
+	}
+	change(CAVE);
+	change(LEVEL);
+	EXPECT_FALSE(in_scene("Screen/Tip")->get("visible").booleanize());
+	EXPECT_TRUE(in_scene("Screen/Key")->get("visible").booleanize());
+	EXPECT_FALSE(in_scene("Screen/Map")->get("visible").booleanize());
+}
+
 TEST_F(ScriptsOfTheirOwnTest, CountNobodyOfALostGameAsBeaten) {
 	Node *game = put("Game");
 	game->set_script(compiled("extends Node2D\nvar score := 0"));

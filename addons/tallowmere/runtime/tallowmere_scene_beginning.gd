@@ -13,8 +13,9 @@ const LOOKS := [&"visible", &"disabled", &"process_mode", &"input_pickable", &"t
 const LATE := [&"disabled", &"process_mode", &"monitoring"]
 # In the world, scripts mostly choose these by chance. So only whether they do so at all tells what they know.
 const CHOSEN := [&"position", &"rotation", &"scale", &"transform", &"modulate", &"texture", &"frame", &"transparency",
-		&"material_override", &"light_energy", &"light_color"]
-# Such as the rooms of a map that were found. Elsewhere, scripts mostly choose colours by chance.
+		&"material_override", &"light_energy", &"light_color",
+		&"energy"]
+# Such as the rooms of a map that were found, or the night outside. Elsewhere, scripts mostly choose colours by chance.
 const ON_SCREEN := [&"modulate", &"self_modulate", &"color", &"selected", &"button_pressed", &"value"]
 # On regions whose ways were baked in the game.
 const BAKED := &"tallowmere_baked"
@@ -80,7 +81,7 @@ static func _looks_of_class(node: Node) -> Array:
 		# As they are stored: a 3D node has its place in its transform.
 		var names := ClassDB.class_get_property_list(type).filter(func(property): return property.usage & PROPERTY_USAGE_STORAGE
 			).map(func(property): return StringName(property.name))
-		_known_looks[type] = (LOOKS + (ON_SCREEN if node is Control else CHOSEN)).filter(func(look): return look in names)
+		_known_looks[type] = (LOOKS + (ON_SCREEN if node is Control or node is CanvasModulate else CHOSEN)).filter(func(look): return look in names)
 	return _known_looks[type]
 
 

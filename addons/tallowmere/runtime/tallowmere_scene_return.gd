@@ -604,8 +604,12 @@ func _counts(node: Node, look: StringName, then: Variant, is_new: bool, is_on_sc
 		return is_on_screen
 	# A panel on which the player has chosen to leave, or a pause menu in which he has saved, is shut.
 	if look == &"visible" and is_on_screen:
-		return is_new or not _is_loaded or (not _record.outside.has("effects") and _runs_in_pauses(node))
+		return is_new or (not _record.outside.has("effects") and _runs_in_pauses(node) if _is_loaded else then and _has_buttons(node))
 	return is_new and not _is_loaded and (is_on_screen or look != &"text")
+
+
+static func _has_buttons(node: Node) -> bool:
+	return node is BaseButton or not node.find_children("*", "BaseButton", true, false).is_empty()
 
 
 func _without_numbers(text: Variant) -> String:
