@@ -476,8 +476,8 @@ func count_down():
 	expect_loaded([&](const char *how) {
 		EXPECT_TRUE(scene()->get("may_play")) << how;
 		EXPECT_TRUE(scene()->get("is_ready")) << how;
-		EXPECT_EQ(scene()->get("count"), Variant(0)) << how;
 		run(1.5);
+		EXPECT_EQ(scene()->get("count"), Variant(0)) << how;
 		EXPECT_LT(place_of("Platform").distance_to(Vector2(100, 0)), 0.1) << how;
 		EXPECT_EQ(place_of("Hero"), Vector2(7, 0)) << how;
 	});

@@ -19,8 +19,6 @@ const CHOSEN := [&"position", &"rotation", &"scale", &"transform", &"modulate", 
 const ON_SCREEN := [&"modulate", &"self_modulate", &"color", &"selected", &"button_pressed", &"value"]
 # On regions whose ways were baked in the game.
 const BAKED := &"tallowmere_baked"
-# No countdown has more.
-const MOST_ROUNDS := 60
 # Stands for all files, where a record of an earlier version doesn't know what scripts had made.
 const ANYTHING := ""
 
@@ -100,22 +98,12 @@ static func _catch_up(scene: Node, record: Dictionary, others: Array, age: float
 	for player: AnimationPlayer in scene.find_children("*", "AnimationPlayer", true, false) if age else []:
 		if player.is_playing() and player.get_animation(player.current_animation).loop_mode == Animation.LOOP_NONE:
 			player.advance(age)
+	# Get ready! One that repeats counts down once more: it may have sent enemies, or paid coins.
 	for timer: Timer in scene.find_children("*", "Timer", true, false) if age else []:
-		if is_zero_approx(record.nodes.get(str(scene.get_path_to(timer)), {}).get("time_left", 0.0)):
-			# A pause counts for nothing in `age`.
-			var runs_in_pauses := timer.process_mode == Node.PROCESS_MODE_ALWAYS
-			_ring_to_its_end(timer, MOST_ROUNDS if runs_in_pauses else mini(int(age / timer.wait_time), MOST_ROUNDS))
-
-
-# 3, 2, 1, Go! The script that counts would never come to that, as the Timer stood by then.
-static func _ring_to_its_end(timer: Timer, rounds: int) -> void:
-	while rounds > 0 and is_instance_valid(timer) and not timer.is_stopped():
-		rounds -= 1
-		if timer.one_shot:
+		var left = record.nodes.get(str(scene.get_path_to(timer)), {}).get("time_left", 0.0)
+		if timer.one_shot and not timer.is_stopped() and timer.time_left <= age and is_zero_approx(left):
 			timer.stop()
-		timer.timeout.emit()
-	if is_instance_valid(timer) and not timer.one_shot:
-		timer.stop()
+			timer.timeout.emit()
 
 
 # What plays for ever begins from where the scene's file has it: a platform would set out from where the record puts it, farther away
