@@ -450,7 +450,7 @@ var may_play := false
 var is_ready := false
 var count := 3
 func _ready():
-	$Start.timeout.connect(func(): is_ready = true)
+	$Start.timeout.connect(start)
 	$Start.start(0.2)
 	$Countdown.timeout.connect(count_down)
 	$Countdown.start(0.1)
@@ -461,11 +461,18 @@ func _ready():
 	$Clips.add_animation_library("", clips)
 	$Clips.animation_finished.connect(func(_clip): may_play = true)
 	$Clips.play("intro")
+func start():
+	is_ready = true
+	$/root/Game.coins += 5
 func count_down():
 	count -= 1
 	if count == 0: $Countdown.stop()
 )"));
 	below(top, "Timer", "Countdown");
+	Node *game = memnew(Node);
+	game->set_name("Game");
+	game->set_script(compiled("extends Node\nvar coins := 0"));
+	tree->get_root()->add_child(game);
 	below(top, "AnimationPlayer", "Clips");
 	below(top, "Timer", "Start", {{"one_shot", true}});
 	enter(top);
@@ -476,11 +483,13 @@ func count_down():
 	expect_loaded([&](const char *how) {
 		EXPECT_TRUE(scene()->get("may_play")) << how;
 		EXPECT_TRUE(scene()->get("is_ready")) << how;
+		EXPECT_EQ(game->get("coins"), Variant(5)) << how;
 		run(1.5);
 		EXPECT_EQ(scene()->get("count"), Variant(0)) << how;
 		EXPECT_LT(place_of("Platform").distance_to(Vector2(100, 0)), 0.1) << how;
 		EXPECT_EQ(place_of("Hero"), Vector2(7, 0)) << how;
 	});
+	memdelete(game);
 }
 
 // He would fall once the lift set out from its place in the file. But a spawner isn't to send all of its enemies once more.

@@ -65,7 +65,7 @@ static func _variables_of(script: Script) -> Array:
 		var methods := script.get_script_method_list().map(func(method): return method.name)
 		# What a getter works out is kept nowhere, and it may not be ready to be asked.
 		_variables[script.get_instance_id()] = script.get_script_property_list().filter(func(property):
-			return (property.usage & PROPERTY_USAGE_SCRIPT_VARIABLE and property.type in MAY_HOLD_NODES + PLACES
+			return (property.usage & PROPERTY_USAGE_SCRIPT_VARIABLE
 					and ("@%s_setter" % property.name in methods or not "@%s_getter" % property.name in methods)))
 	return _variables[script.get_instance_id()]
 
@@ -73,6 +73,16 @@ static func _variables_of(script: Script) -> Array:
 static func _may_hold_nodes(script: Script) -> Array:
 	return _variables_of(script).filter(func(property): return property.type in MAY_HOLD_NODES
 		).map(func(property): return property.name)
+
+
+# Autoload -> variable -> the number, text or flag in it.
+static func plain_values_outside(scene: Node) -> Dictionary:
+	var values := {}
+	for top in scene.get_tree().root.get_children():
+		for property in _variables_of(top.get_script()) if top != scene else []:
+			if typeof(top.get(property.name)) in [TYPE_BOOL, TYPE_INT, TYPE_FLOAT, TYPE_STRING]:
+				values.get_or_add(top, {})[property.name] = top.get(property.name)
+	return values
 
 
 # Whoever steps on a grid knows by himself in which cell he is, and whither he goes. In _ready, he takes that from where the scene's

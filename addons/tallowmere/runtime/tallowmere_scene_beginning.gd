@@ -4,6 +4,7 @@
 # know nothing new, and all is as it was left or saved.
 extends RefCounted
 
+const KeptByScripts := preload("tallowmere_kept_by_scripts.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const Visit := preload("tallowmere_visit.gd")
 
@@ -94,6 +95,8 @@ static func _note_late(scene: Variant) -> void:
 
 # What _ready has set going, such as the hero's walk into the level, may have been over long ago.
 static func _catch_up(scene: Node, record: Dictionary, others: Array, age: float) -> void:
+	# The coins that were paid for it then are in an autoload by now.
+	var paid := KeptByScripts.plain_values_outside(scene) if age else {}
 	_catch_up_tweens(scene, scene.get_tree().get_processed_tweens().filter(func(tween): return not others.has(tween)), age)
 	for player: AnimationPlayer in scene.find_children("*", "AnimationPlayer", true, false) if age else []:
 		if player.is_playing() and player.get_animation(player.current_animation).loop_mode == Animation.LOOP_NONE:
@@ -104,6 +107,10 @@ static func _catch_up(scene: Node, record: Dictionary, others: Array, age: float
 		if timer.one_shot and not timer.is_stopped() and timer.time_left <= age and is_zero_approx(left):
 			timer.stop()
 			timer.timeout.emit()
+	for autoload in paid:
+		for variable in paid[autoload]:
+			if autoload.get(variable) != paid[autoload][variable]:
+				autoload.set(variable, paid[autoload][variable])
 
 
 # What plays for ever begins from where the scene's file has it: a platform would set out from where the record puts it, farther away
