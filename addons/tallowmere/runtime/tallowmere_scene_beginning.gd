@@ -109,7 +109,7 @@ static func _catch_up(scene: Node, record: Dictionary, others: Array, age: float
 			timer.timeout.emit()
 	for autoload in paid:
 		for variable in paid[autoload]:
-			if autoload.get(variable) != paid[autoload][variable]:
+			if not is_same(autoload.get(variable), paid[autoload][variable]):
 				autoload.set(variable, paid[autoload][variable])
 
 
