@@ -39,6 +39,14 @@ protected:
 		p_parent->add_child(node);
 		return node;
 	}
+	/// As the engine puts those of a project there.
+	Node *autoload(const char *p_name, const Variant &p_script) {
+		Node *node = memnew(Node);
+		node->set_name(p_name);
+		node->set_script(p_script);
+		tree->get_root()->add_child(node);
+		return node;
+	}
 	/// A level of the test's own, in place of the last one.
 	void enter(Node *p_level) {
 		change(TITLE);

@@ -235,11 +235,10 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 					"func play():\n\t$/root/Game.has_key = true\n\t$Key.reparent($Bar)\n"
 					"func is_well(): return $Bar.has_node('Key') and not has_node('Key')\n"},
 	};
-	Node *game = put_plain("Game");
-	game->set_script(compiled(
-			"extends Node\nvar has_key := false\nvar battle\nvar wave := []\nvar items := 3\nfunc hear(): pass\n"
-			"var last: Dictionary:\n\tget: return [][0]\n"));
-	tree->get_root()->add_child(game);
+	Node *game = autoload("Game",
+			compiled("extends Node\nvar has_key := false\nvar battle\nvar wave := []\nvar items := 3\nfunc hear(): "
+					 "pass\n"
+					 "var last: Dictionary:\n\tget: return [][0]\n"));
 	Node *guard = put_plain("Guard");
 	put_plain("Sword", guard);
 	guard->set_script(compiled("extends Node\n@onready var sword = $Sword\nfunc _ready(): remove_child(sword)\n"));

@@ -80,10 +80,8 @@ TEST_F(ScriptsOfTheirOwnTest, KeepNothingOfTheGameThatIsLost) {
 
 // They keep each option that they hear of. A loaded game would bring back those from when it was saved.
 TEST_F(ScriptsOfTheirOwnTest, ShowWhatThePlayerHasNow) {
-	Node *options = memnew(Node);
-	options->set_name("Options");
-	options->set_script(compiled("extends Node\nvar loud := 50.0\nvar hard := false\nvar keys := 0\nvar gold := 1"));
-	tree->get_root()->add_child(options);
+	Node *options = autoload(
+			"Options", compiled("extends Node\nvar loud := 50.0\nvar hard := false\nvar keys := 0\nvar gold := 1"));
 	Node *top = put("Level"), *screen = memnew(CanvasLayer);
 	screen->set_name("Screen");
 	screen->set_script(compiled(R"(extends CanvasLayer
@@ -141,10 +139,7 @@ TEST_F(ScriptsOfTheirOwnTest, BeginTheLevelAgainAsTheyHearOfATickBox) {
 
 // As that of the engine's manual does, which frees it for the next one.
 TEST_F(ScriptsOfTheirOwnTest, KeepTheRunningSceneInAnAutoload) {
-	Node *changer = memnew(Node);
-	changer->set_name("Changer");
-	changer->set_script(compiled("extends Node\nvar current_scene"));
-	tree->get_root()->add_child(changer);
+	Node *changer = autoload("Changer", compiled("extends Node\nvar current_scene"));
 	enter(level_with("extends Node2D"));
 	changer->set("current_scene", scene());
 	save();
@@ -410,9 +405,7 @@ TEST_F(ScriptsOfTheirOwnTest, TellTheEngineOfAnotherSceneOnlyOnceItIsThere) {
 
 // The level still finds him by name in its _ready. But he begins no fight, and leaves only once.
 TEST_F(ScriptsOfTheirOwnTest, HearNothingOfABossWhoWasBeaten) {
-	Node *game = put("Game");
-	game->set_script(compiled("extends Node2D\nvar fights := 0"));
-	root->get_tree()->get_root()->add_child(game);
+	Node *game = autoload("Game", compiled("extends Node\nvar fights := 0"));
 	write("extends Node2D\nsignal died\n@export var health := 3\nfunc _ready(): $/root/Game.fights += 1\n",
 			"user://boss.gd");
 	Node *top = put("Level");
@@ -469,10 +462,7 @@ func count_down():
 	if count == 0: $Countdown.stop()
 )"));
 	below(top, "Timer", "Countdown");
-	Node *game = memnew(Node);
-	game->set_name("Game");
-	game->set_script(compiled("extends Node\nvar coins := 0"));
-	tree->get_root()->add_child(game);
+	Node *game = autoload("Game", compiled("extends Node\nvar coins := 0"));
 	below(top, "AnimationPlayer", "Clips");
 	below(top, "Timer", "Start", {{"one_shot", true}});
 	enter(top);
@@ -629,9 +619,7 @@ TEST_F(ScriptsOfTheirOwnTest, OpenNoPageAgainThatPausesTheGame) {
 
 // They ask in _ready how far the story has come. Where they decide as before, all is as the player has left it.
 TEST_F(ScriptsOfTheirOwnTest, DecideAnewWhoIsThereByNow) {
-	Node *story = put("Story");
-	story->set_script(compiled("extends Node2D\nvar chapter := 1"));
-	tree->get_root()->add_child(story);
+	Node *story = autoload("Story", compiled("extends Node\nvar chapter := 1"));
 	file("res://knight.tscn", put("Knight"));
 	file("res://Part1.tscn", put("Part1"));
 	file("res://Part2.tscn", put("Part2"));
@@ -678,10 +666,7 @@ TEST_F(ScriptsOfTheirOwnTest, OpenADoorOnceTheKeyWasFound) {
 			{"position.y -= 60", "position.y == -60"},
 			{"$Picture.frame = 1", "$Picture.frame == 1"},
 	};
-	Node *game = memnew(Node);
-	game->set_name("Game");
-	game->set_script(compiled("extends Node\nvar has_key := false"));
-	tree->get_root()->add_child(game);
+	Node *game = autoload("Game", compiled("extends Node\nvar has_key := false"));
 	Node *top = put("Level");
 	put("Hero", top, Vector2(), hero_design);
 	int count = 0;
@@ -727,10 +712,7 @@ TEST_F(ScriptsOfTheirOwnTest, OpenADoorOnceTheKeyWasFound) {
 
 // An autoload knows the field, and lets it grow while the player sleeps in his house.
 TEST_F(ScriptsOfTheirOwnTest, SowAFieldOnlyOnceAndLetItGrow) {
-	Node *game = memnew(Node);
-	game->set_name("Game");
-	game->set_script(compiled("extends Node\nvar plants := {}"));
-	tree->get_root()->add_child(game);
+	Node *game = autoload("Game", compiled("extends Node\nvar plants := {}"));
 	file("res://plant.tscn", put("Plant"));
 	Node *top = put("Level");
 	put("Hero", top, Vector2(), hero_design);
@@ -801,9 +783,7 @@ TEST_F(ScriptsOfTheirOwnTest, LeaveTheScreenAsItWasBehindADoor) {
 }
 
 TEST_F(ScriptsOfTheirOwnTest, CountNobodyOfALostGameAsBeaten) {
-	Node *game = put("Game");
-	game->set_script(compiled("extends Node2D\nvar score := 0"));
-	tree->get_root()->add_child(game);
+	Node *game = autoload("Game", compiled("extends Node\nvar score := 0"));
 	Node *top = put("Level");
 	put("Slime", top);
 	top->set_script(compiled("extends Node2D\n@onready var game = $/root/Game\nfunc _ready():\n"

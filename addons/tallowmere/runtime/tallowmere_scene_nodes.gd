@@ -153,8 +153,6 @@ static func number_what_was_made(scene: Node) -> Dictionary:
 
 
 static func _number(node: Node, scene: Node) -> void:
-	if _name_of(node):
-		return
 	var path := _path_in(node, scene)
 	if node.name.begins_with("@"):
 		var kind: String = made_of(node) if made_of(node) else node.get_class()

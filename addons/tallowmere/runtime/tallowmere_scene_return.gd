@@ -60,6 +60,8 @@ var _as_before := []
 # Those outside of the scene that go on with it, by their paths.
 var _others := {}
 var _number := RegEx.create_from_string("\\d+")
+# Those that machines had set in scripts, which have them again.
+var _numbers_back := []
 # Three hearts, or stars.
 var _row := RegEx.create_from_string("(\\S)(?:\\s*\\1)+")
 # The travellers who were there before any machine went on.
@@ -447,6 +449,7 @@ func _end_later_pauses() -> void:
 func _make_all_as_it_was() -> void:
 	# A script that hears of another tab makes the page for it, and frees the one that it has.
 	KeptByScripts.put_back(_scene, _record.kept, _everybody())
+	_numbers_back = _numbers_set_by_machines()
 	_give_all_back()
 	if not _is_still_there():
 		return
@@ -595,7 +598,7 @@ func _counts(node: Node, look: StringName, then: Variant, is_new: bool, is_on_sc
 	if (look == &"process_mode" and (is_on_screen or node.process_mode != Node.PROCESS_MODE_DISABLED
 			or not OwnState.runs_by_itself(node, _scene))):
 		return true
-	if look in [&"text", &"value"] and is_on_screen and _is_loaded and _tells_what_is_back(then):
+	if look in [&"text", &"value"] and is_on_screen and _is_loaded and _tells_one_of(_numbers_back, then):
 		return false
 	if look == &"text" and node.owner and _without_numbers(node.text) == _without_numbers(then):
 		return is_on_screen or (is_new and not _is_loaded)
@@ -616,13 +619,18 @@ func _without_numbers(text: Variant) -> String:
 	return _row.sub(_number.sub(str(text), "", true), "$1", true)
 
 
-# Whether it told a number that a machine had set in a script, which has it again.
-func _tells_what_is_back(then: Variant) -> bool:
-	var told := _number.search_all(str(then)).map(func(found): return found.get_string().to_int())
-	return _record.nodes.values().any(func(about):
+func _tells_one_of(numbers: Array, text: Variant) -> bool:
+	return _number.search_all(str(text)).any(func(found): return found.get_string().to_int() in numbers)
+
+
+func _numbers_set_by_machines() -> Array:
+	var numbers := []
+	for about in _record.nodes.values():
 		var properties: Dictionary = about.get("properties", {})
-		return properties.get(&"metadata/tallowmere_set_variables", []).any(func(variable):
-			return typeof(properties.get(variable)) in [TYPE_INT, TYPE_FLOAT] and int(properties[variable]) in told))
+		for variable in properties.get(&"metadata/tallowmere_set_variables", []):
+			if typeof(properties.get(variable)) in [TYPE_INT, TYPE_FLOAT]:
+				numbers.append(int(properties[variable]))
+	return numbers
 
 
 static func _runs_in_pauses(node: Node) -> bool:
