@@ -19,6 +19,8 @@ const StringName &home_note() { return SC_NAME("_tallowmere_home"); }
 const StringName &found_note() { return SC_NAME("tallowmere_found"); }
 /// On what came into the running game with a script of the project: its own transform as it came.
 const StringName &came_at_note() { return SC_NAME("_tallowmere_came_at"); }
+/// On the whole, too: the paths of those in it whom scripts freed in `_ready`, such as a wave that is still to come.
+const StringName &sent_away_note() { return SC_NAME("_tallowmere_sent_away"); }
 
 /// On a part of that which has a script, too: the id of the whole, and where the file of that has it.
 const StringName &part_of_note() { return SC_NAME("_tallowmere_part_of"); }
@@ -97,6 +99,18 @@ void note_parts_of_copy(Node *copy, const String &scene_file) {
 	}
 }
 
+void note_who_was_sent_away(Node *whole) {
+	PackedStringArray sent_away;
+	for (const Variant &entry : whole->find_children("*")) {
+		if (Node *part = Object::cast_to<Node>(entry); part->is_queued_for_deletion()) {
+			sent_away.push_back(whole->get_path_to(part));
+		}
+	}
+	if (!sent_away.is_empty()) {
+		whole->set_meta(sent_away_note(), sent_away);
+	}
+}
+
 /// Scripts note in `_ready` where they begin, such as the middle of a patrol, or where all that they are a part of does.
 void note_where_it_comes(Node *node) {
 	if (!is_own_script(Object::cast_to<Script>(live_object(node->get_script())))) {
@@ -107,6 +121,9 @@ void note_where_it_comes(Node *node) {
 		whole = owner;
 	}
 	if (!whole->is_node_ready()) {
+		if (whole->get_child_count() > 0 && !whole->has_meta(came_at_note())) {
+			whole->connect(SC_NAME("ready"), callable_mp_static(&note_who_was_sent_away).bind(whole), Object::CONNECT_ONE_SHOT);
+		}
 		whole->set_meta(came_at_note(), whole->get(SC_NAME("transform")));
 	}
 	const String file = whole->get_scene_file_path();

@@ -187,6 +187,9 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 					"func _ready():\n\tfor each in $House.get_children():\n\t\twave.append(str(each.name))\n"
 					"\t\teach.queue_free()\n"
 					"func is_well(): return wave == ['Hall', 'Cellar'] and not $House.get_child_count()\n"},
+			{"the same in a level that came later",
+					"func play(): add_child(load('res://trap.tscn').instantiate())\n"
+					"func is_well(): return $Trap.wave == ['Foe']\n"},
 			{"the rest of a wave",
 					"var wave: Array[Node] = []\n"
 					"func play():\n\tfor i in 3:\n\t\twave.append(load('res://tower.tscn').instantiate())\n"
@@ -248,6 +251,11 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 	put_plain("Coin", room);
 	file("res://room.tscn", room);
 	file("res://tower.tscn", put_plain("Tower"));
+	Node *trap = put_plain("Trap");
+	put_plain("Foe", trap);
+	trap->set_script(compiled("extends Node\nvar wave := []\nfunc _ready():\n\tfor each in get_children():\n"
+							  "\t\twave.append(str(each.name))\n\t\teach.queue_free()\n"));
+	file("res://trap.tscn", trap);
 	Node *gunner = put_plain("Gunner");
 	gunner->set_script(compiled("extends Node\nvar hits := 2\nfunc _ready():\n\thits = get_meta('hits', 2)\n"
 								"\tadd_child(Timer.new())\n"));

@@ -111,7 +111,7 @@ static func _begin(scene: Node, with_travellers: bool, saving: Variant = null, g
 func _note_scene() -> Dictionary:
 	var nodes := _note_all()
 	return {"scene": _scene.scene_file_path, "age": SceneBeginning.seconds_since(), "chance": Visit.now.chance,
-			"gone": _gone(), "sent_away": Visit.now.sent_away.filter(func(path): return not _now.has(path)),
+			"gone": _gone(), "sent_away": _sent_away(),
 			"begun_with": Visit.now.begun_with.keys(), "aside": _origins.aside, "nodes": nodes,
 			"kept": KeptByScripts.noted(_scene, _everybody, _there), "shared": _shared(), "open_menus": _open_menus,
 			"loot": SceneLoot.noted(_scene),
@@ -211,6 +211,13 @@ func _has_opened_menu_for_saving(machine: SCMachine) -> bool:
 func _is_passing(node: Node) -> bool:
 	return (node.has_meta(SceneNodes.ONLY_FOR_NOW) or node.has_meta(SceneNodes.ANNOUNCES)
 			or (node != _scene and SceneNodes.is_about_to_vanish(node) and not (_leaving.has(node) or _has_yet_to_act(node))))
+
+
+func _sent_away() -> Array:
+	var paths := Visit.now.sent_away.duplicate()
+	for path in _now:
+		paths.append_array(Array(_now[path].get_meta(&"_tallowmere_sent_away", [])).map(func(below): return path.path_join(below)))
+	return paths.filter(func(path): return not _now.has(path))
 
 
 func _gone() -> Array:
