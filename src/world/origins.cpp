@@ -19,7 +19,7 @@ const StringName &home_note() { return SC_NAME("_tallowmere_home"); }
 const StringName &found_note() { return SC_NAME("tallowmere_found"); }
 /// On what came into the running game with a script of the project: its own transform as it came.
 const StringName &came_at_note() { return SC_NAME("_tallowmere_came_at"); }
-/// On the whole, too: the paths of those in it whom scripts freed in `_ready`, such as a wave that is still to come.
+/// On the same, when it is no scene: the paths of those in it whom scripts had freed by then, such as a wave that is to come.
 const StringName &sent_away_note() { return SC_NAME("_tallowmere_sent_away"); }
 
 /// On a part of that which has a script, too: the id of the whole, and where the file of that has it.
@@ -120,14 +120,16 @@ void note_where_it_comes(Node *node) {
 	while (Node *owner = whole->get_owner()) {
 		whole = owner;
 	}
+	const bool is_scene = Object::cast_to<Window>(whole->get_parent());
 	if (!whole->is_node_ready()) {
-		if (whole->get_child_count() > 0 && !whole->has_meta(came_at_note())) {
-			whole->connect(SC_NAME("ready"), callable_mp_static(&note_who_was_sent_away).bind(whole), Object::CONNECT_ONE_SHOT);
+		if (!is_scene && whole->get_child_count() > 0 && !whole->has_meta(came_at_note())) {
+			whole->connect(SC_NAME("ready"), callable_mp_static(&note_who_was_sent_away).bind(whole),
+					Object::CONNECT_ONE_SHOT);
 		}
 		whole->set_meta(came_at_note(), whole->get(SC_NAME("transform")));
 	}
 	const String file = whole->get_scene_file_path();
-	if (whole != node && !file.is_empty() && !Object::cast_to<Window>(whole->get_parent())) {
+	if (whole != node && !file.is_empty() && !is_scene) {
 		const String place = vformat("%s::%s", file, whole->get_path_to(node));
 		node->set_meta(part_of_note(), Array::make(whole->get_instance_id(), place));
 	}

@@ -747,6 +747,30 @@ func plants(): return get_children().filter(func(each): return "plant" in each.s
 	memdelete(game);
 }
 
+// As for a net of ways.
+TEST_F(ScriptsOfTheirOwnTest, KnowTheRoadsThatWereBuilt) {
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), hero_design);
+	below(top, "TileMapLayer", "Roads", {{"tile_set", make("TileSet")}});
+	top->set_script(compiled(R"(extends Node2D
+var roads := []
+func _ready(): roads = $Roads.get_used_cells()
+func build(x):
+	$Roads.set_cell(Vector2i(x, 0), 1, Vector2i())
+	roads = $Roads.get_used_cells()
+)"));
+	enter(top);
+	for (int length = 1; length < 3; length++) {
+		scene()->call("build", length);
+		const auto expect = [&](const char *how) { EXPECT_EQ(Array(scene()->get("roads")).size(), length) << how; };
+		change(CAVE);
+		change(LEVEL);
+		expect("after a visit");
+		save();
+		expect_loaded(expect);
+	}
+}
+
 // Another camera had shown how he drove away, and no script switches it off.
 TEST_F(ScriptsOfTheirOwnTest, SeeThroughTheEyesOfWhoeverComesBack) {
 	Node *top = put("Level");

@@ -255,8 +255,8 @@ static func prepare(top: Node, record: Dictionary, path := "", is_to_run := fals
 			node.process_mode = about.properties[&"process_mode"]
 		if has_scripts:
 			_give_metadata(node, about.get("properties", {}))
-			if node is TileMapLayer and about.has("opened"):
-				SceneTiles.open(node, about.opened)
+			if node is TileMapLayer:
+				SceneTiles.hand(node, about)
 		# A machine that begins anew does so with what it knows.
 		if about.has("values") and node is SCMachine:
 			node._core_wait_for_record()

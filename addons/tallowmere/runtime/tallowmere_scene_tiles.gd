@@ -9,7 +9,8 @@ const Visit := preload("tallowmere_visit.gd")
 static func note_at_first(nodes: Array) -> void:
 	for grid in nodes.filter(func(node): return node is TileMapLayer):
 		Visit.now.cells_at_first.get_or_add(grid.get_instance_id(), []).append_array(grid.get_used_cells())
-		Visit.now.painted[grid.get_instance_id()] = grid.tile_map_data
+		if Visit.now.handed.get(grid.get_instance_id()) != grid.tile_map_data:
+			Visit.now.painted[grid.get_instance_id()] = grid.tile_map_data
 
 
 # For the record of the scene, when the tiles aren't as in its file. `is_left`: the player leaves, and others may.
@@ -23,11 +24,17 @@ static func note(grid: TileMapLayer, fresh: TileMapLayer, about: Dictionary, is_
 		about.properties[&"tile_map_data"] = _without_marks_of_travellers(grid, fresh)
 
 
-# Before _ready, in which scripts ask where the walls are: a door was opened, or ground dug away.
-static func open(grid: TileMapLayer, cells: Array) -> void:
-	var opened := cells.filter(func(cell): return cell is Vector2i)
-	opened.map(grid.erase_cell)
-	Visit.now.cells_at_first[grid.get_instance_id()] = opened
+# Before _ready, in which scripts ask where the roads and walls are: some were built, a door was opened, or ground dug away. Those who
+# paint there themselves do so on what the file has.
+static func hand(grid: TileMapLayer, about: Dictionary) -> void:
+	var id := grid.get_instance_id()
+	if about.has("changed") and about.painted == grid.tile_map_data and about.properties.has(&"tile_map_data"):
+		Visit.now.painted[id] = about.painted
+		grid.tile_map_data = about.properties[&"tile_map_data"]
+		Visit.now.handed[id] = grid.tile_map_data
+	if about.has("opened"):
+		Visit.now.cells_at_first[id] = about.opened.filter(func(cell): return cell is Vector2i)
+		Visit.now.cells_at_first[id].map(grid.erase_cell)
 
 
 # Those cells that the game has ever changed, and what scripts had painted in _ready.

@@ -46,6 +46,8 @@ var cells_at_first := {}
 # Tile map's id -> its tiles then, and the cells that the game has changed on earlier visits.
 var painted := {}
 var cells_changed := {}
+# Tile map's id -> the tiles that it was given back before _ready, if any.
+var handed := {}
 # Whether the last one who has gone was beaten: of the group "player" (true), and of the other travellers (false).
 var went_beaten := {}
 # The moments after a player was beaten, in which the game may be about to be loaded for that.
