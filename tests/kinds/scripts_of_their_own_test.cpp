@@ -82,9 +82,11 @@ TEST_F(ScriptsOfTheirOwnTest, KeepNothingOfTheGameThatIsLost) {
 TEST_F(ScriptsOfTheirOwnTest, ShowWhatThePlayerHasNow) {
 	Node *options = autoload(
 			"Options", compiled("extends Node\nvar loud := 50.0\nvar hard := false\nvar keys := 0\nvar gold := 1"));
-	Node *top = put("Level"), *screen = memnew(CanvasLayer);
-	screen->set_name("Screen");
-	screen->set_script(compiled(R"(extends CanvasLayer
+	// Before a 3D world, nobody needs a layer.
+	for (const char *kind : {"CanvasLayer", "Node3D"}) {
+		options->set("gold", 1);
+		Node *top = put("Level"), *screen = below(top, kind, "Screen");
+		screen->set_script(compiled("extends " + std::string(kind) + R"(
 @onready var options = $/root/Options
 func _ready():
 	$Loud.value = options.loud
@@ -96,29 +98,29 @@ func _ready():
 	$Keys.item_selected.connect(func(keys): options.keys = keys)
 	$Gold.text = str(options.gold)
 )"));
-	top->add_child(screen);
-	for (const auto &[name, control] :
-			std::initializer_list<std::pair<const char *, Control *>>{{"Loud", memnew(HSlider)},
-					{"Hard", memnew(CheckBox)}, {"Keys", memnew(OptionButton)}, {"Gold", memnew(Label)}}) {
-		control->set_name(name);
-		screen->add_child(control);
+		for (const auto &[name, control] :
+				std::initializer_list<std::pair<const char *, Control *>>{{"Loud", memnew(HSlider)},
+						{"Hard", memnew(CheckBox)}, {"Keys", memnew(OptionButton)}, {"Gold", memnew(Label)}}) {
+			control->set_name(name);
+			screen->add_child(control);
+		}
+		enter(top);
+		save();
+		for (const auto &[name, value] : std::initializer_list<std::pair<const char *, Variant>>{
+					 {"loud", 0.0}, {"hard", true}, {"keys", 1}, {"gold", 7}}) {
+			options->set(name, value);
+		}
+		const auto expect = [&](const char *how) {
+			EXPECT_EQ(as_text(options->get("loud")) + as_text(options->get("hard")) + as_text(options->get("keys")),
+					"0.0true1")
+					<< how;
+			EXPECT_EQ(in_scene("Screen/Loud")->get("value"), Variant(0.0)) << how;
+			EXPECT_EQ(in_scene("Screen/Hard")->get("button_pressed"), Variant(true)) << how;
+			EXPECT_EQ(in_scene("Screen/Keys")->get("selected"), Variant(1)) << how;
+			EXPECT_EQ(in_scene("Screen/Gold")->get("text"), Variant("7")) << how;
+		};
+		expect_loaded(expect);
 	}
-	enter(top);
-	save();
-	for (const auto &[name, value] : std::initializer_list<std::pair<const char *, Variant>>{
-				 {"loud", 0.0}, {"hard", true}, {"keys", 1}, {"gold", 7}}) {
-		options->set(name, value);
-	}
-	const auto expect = [&](const char *how) {
-		EXPECT_EQ(as_text(options->get("loud")) + as_text(options->get("hard")) + as_text(options->get("keys")),
-				"0.0true1")
-				<< how;
-		EXPECT_EQ(in_scene("Screen/Loud")->get("value"), Variant(0.0)) << how;
-		EXPECT_EQ(in_scene("Screen/Hard")->get("button_pressed"), Variant(true)) << how;
-		EXPECT_EQ(in_scene("Screen/Keys")->get("selected"), Variant(1)) << how;
-		EXPECT_EQ(in_scene("Screen/Gold")->get("text"), Variant("7")) << how;
-	};
-	expect_loaded(expect);
 	memdelete(options);
 }
 

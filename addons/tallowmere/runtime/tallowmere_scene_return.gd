@@ -553,8 +553,7 @@ func _shows_a_player(view: Viewport) -> bool:
 # What scripts have done as their scene began anew. The gold on the screen is what the player has now, and so are his options: a
 # script that hears of one that is set would keep it. Which parts of a hero run was said before he came into the tree.
 func _known_better(node: Node, fresh: Node, about: Dictionary) -> Dictionary:
-	var is_on_screen: bool = (node is Control
-			and (_scene is Control or SCMachineBase.native_helper(&"lies_in_layer", [node])))
+	var is_on_screen := node is Control and _lies_on_screen(node)
 	var better: Dictionary = SCMachineBase.native_helper(&"differences", [node, fresh]) if is_on_screen and not _is_loaded else {}
 	var properties: Dictionary = better.get_or_add("properties", {})
 	if is_on_screen and _is_only_moved(node, about.get("properties", {}), fresh):
@@ -582,6 +581,16 @@ func _known_better(node: Node, fresh: Node, about: Dictionary) -> Dictionary:
 				and (property in news or not property in looks)):
 			properties[property] = node.get(property)
 	return better
+
+
+# No camera moves it. In a 3D world, most scripts that show hearts do so without a layer.
+func _lies_on_screen(control: Control) -> bool:
+	if _scene is Control or SCMachineBase.native_helper(&"lies_in_layer", [control]):
+		return true
+	var top: Node = control
+	while top.get_parent() is CanvasItem:
+		top = top.get_parent()
+	return top is Control and control.get_viewport() == _scene.get_viewport() and not control.get_viewport().get_camera_2d()
 
 
 # A card lies where the player has put it. But how long a bar is tells a number.
