@@ -749,6 +749,36 @@ func plants(): return get_children().filter(func(each): return "plant" in each.s
 	memdelete(game);
 }
 
+// An autoload knows the animals by their age, and some are bought and sold elsewhere. But a hound who was beaten stays so.
+TEST_F(ScriptsOfTheirOwnTest, HaveThoseInTheBarnWhoBelongToThePlayer) {
+	Node *game = autoload("Game", compiled("extends Node\nvar ages := []"));
+	file("res://cow.tscn", put("Cow"));
+	file("res://hound.tscn", put("Hound"));
+	Node *top = put("Barn");
+	put("Hero", top, Vector2(), hero_design);
+	top->set_script(compiled(R"(extends Node2D
+func _ready():
+	for i in 2: add_child(load("res://hound.tscn").instantiate())
+	for age in $/root/Game.ages:
+		var cow = load("res://cow.tscn").instantiate()
+		cow.position.x = age
+		add_child(cow)
+func all(kind): return get_children().filter(func(each): return kind in each.scene_file_path)
+func ages(): return all("cow").map(func(cow): return int(cow.position.x))
+)"));
+	enter(top);
+	Array(scene()->call("all", "hound"))[0].call("free");
+	for (const Array &ages :
+			{Array::make(1), Array::make(2, 1), Array::make(3, 2), Array::make(4), Array()}) {
+		change(CAVE);
+		game->set("ages", ages);
+		change(LEVEL);
+		EXPECT_EQ(scene()->call("ages"), Variant(ages));
+		EXPECT_EQ(Array(scene()->call("all", "hound")).size(), 1) << as_text(ages);
+	}
+	memdelete(game);
+}
+
 // As for a net of ways.
 TEST_F(ScriptsOfTheirOwnTest, KnowTheRoadsThatWereBuilt) {
 	Node *top = put("Level");

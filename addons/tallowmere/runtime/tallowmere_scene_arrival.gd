@@ -47,8 +47,9 @@ static func _follow_up_scripts(scene: Node) -> void:
 	Visit.now.made_by_scripts = SceneNodes.number_what_was_made(scene)
 	for part in CarryOver.parts_of_travellers(scene):
 		Visit.now.parts[part] = true
-	for node in all.filter(SceneNodes.made_of):
-		Visit.now.begun_with[SceneNodes.made_of(node)] = true
+	for node in all.filter(func(each): return each != scene and SceneNodes.made_of(each)):
+		var kind := SceneNodes.made_of(node)
+		Visit.now.first_made[kind] = Visit.now.first_made.get(kind, 0) + 1
 	SceneTiles.note_at_first(all)
 
 

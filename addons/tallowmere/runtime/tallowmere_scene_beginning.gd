@@ -17,11 +17,13 @@ const CHOSEN := [&"position", &"rotation", &"scale", &"transform", &"modulate", 
 		&"material_override", &"light_energy", &"light_color",
 		&"energy"]
 # Such as the rooms of a map that were found, or the night outside. Elsewhere, scripts mostly choose colours by chance.
-const ON_SCREEN := [&"modulate", &"self_modulate", &"color", &"selected", &"button_pressed", &"value"]
+const ON_SCREEN := [&"texture", &"modulate", &"self_modulate", &"color", &"selected", &"button_pressed", &"value"]
 # On regions whose ways were baked in the game.
 const BAKED := &"tallowmere_baked"
 # Stands for all files, where a record of an earlier version doesn't know what scripts had made.
 const ANYTHING := ""
+# In place of how many of a kind they had made: they know by themselves who is there.
+const REMEMBERED := 0
 
 # Class -> those of the above that it has.
 static var _known_looks := {}
@@ -148,7 +150,8 @@ static func noted_of(node: Node, fresh: Node) -> Dictionary:
 	var noted := {}
 	for look in first:
 		if not is_same(first[look], fresh.get(look)):
-			noted[look] = first[look] if node is Control or not look in CHOSEN else true
+			var told = first[look].resource_path if first[look] is Resource else first[look]
+			noted[look] = told if node is Control or not look in CHOSEN else true
 	return noted
 
 
@@ -172,17 +175,25 @@ static func news_of(node: Node, fresh: Node, about: Dictionary) -> Array:
 static func newcomers_in(nodes: Dictionary, record: Dictionary) -> Array:
 	var made := Visit.now.made_by_scripts.keys().filter(func(path): return nodes.has(path))
 	var kinds := made.map(func(path): return SceneNodes.made_of(nodes[path]))
-	var known: Array = record.begun_with + [""] + kinds.filter(func(kind): return kinds.count(kind) == 1 and _was_next(kind, record))
-	if ANYTHING in record.begun_with:
+	var known := kinds.filter(func(kind): return (_are_as_many(kind, record)
+			or (kinds.count(kind) == 1 and _was_next(kind, record)))) + [""]
+	if ANYTHING in record.first_made:
 		made.clear()
 	return (made.filter(func(path): return not SceneNodes.made_of(nodes[path]) in known)
 			+ record.sent_away.filter(func(path): return nodes.has(path)))
 
 
+# Else scripts have heard of others, such as the animals that were bought since.
+static func _are_as_many(kind: String, record: Dictionary) -> bool:
+	var then = record.first_made.get(kind, REMEMBERED)
+	return then != REMEMBERED and then == Visit.now.first_made.get(kind)
+
+
 # Whether scripts had put it in the place of what they had begun with, such as the second level in that of the first.
 static func _was_next(kind: String, record: Dictionary) -> bool:
 	var made: Array = record.nodes.values().map(func(about): return about.get("made"))
-	return made.count(kind) == 1 and record.begun_with.any(func(file): return not file in made)
+	return made.count(kind) == 1 and record.first_made.keys().any(func(file):
+		return record.first_made[file] != REMEMBERED and not file in made)
 
 
 # A level that scripts bring takes the place of the one that they had brought, and the plants that they remember by themselves that of
@@ -191,7 +202,15 @@ static func replaced_by(newcomer: String, kind: String, record: Dictionary) -> A
 	var beside: Array = record.nodes.keys().filter(func(path): return path.get_base_dir() == newcomer.get_base_dir())
 	var alike := beside.filter(func(path): return kind and record.nodes[path].get("made") == kind)
 	if alike:
-		Visit.now.begun_with.erase(kind)
+		Visit.now.first_made[kind] = REMEMBERED
 	return alike + beside.filter(func(path):
 		var made = record.nodes[path].get("made")
-		return made in record.begun_with and made != kind and not Visit.now.begun_with.has(made))
+		return made in record.first_made and made != kind and not Visit.now.first_made.has(made))
+
+
+# The last animal may have been sold meanwhile. Gives the paths of such.
+static func forgotten_in(record: Dictionary) -> Array:
+	var remembered: Array = record.first_made.keys().filter(func(kind): return record.first_made[kind] == REMEMBERED)
+	for kind in remembered:
+		Visit.now.first_made[kind] = REMEMBERED
+	return record.nodes.keys().filter(func(path): return record.nodes[path].get("made") in remembered)

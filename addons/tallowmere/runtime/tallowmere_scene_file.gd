@@ -17,10 +17,10 @@ const ProjectFiles := preload("tallowmere_project_files.gd")
 # the control that had it, and `came_from` the file of the scene that was left for this one. `way_out`: where the player was led
 # on to behind the save. `others`: machines outside of the scene that go on behind it, by their paths. `put_away`: the paths of
 # those who were hidden or switched off for the way out, and are there again. `shared`: the global variables that hold nodes of
-# the scene. `sent_away` are the paths of those whom scripts had freed as the scene began, and `begun_with` the files of what
-# they had made. `aside`: see tallowmere_scene_origins.gd, and `kept`: tallowmere_kept_by_scripts.gd.
+# the scene. `sent_away` are the paths of those whom scripts had freed as the scene began, and `first_made` the files of what
+# they had made, and how many of each. `aside`: see tallowmere_scene_origins.gd, and `kept`: tallowmere_kept_by_scripts.gd.
 const SCENE := {"scene": TYPE_STRING, "age": TYPE_FLOAT, "chance": TYPE_INT, "gone": TYPE_ARRAY, "sent_away": TYPE_ARRAY,
-		"begun_with": TYPE_ARRAY, "aside": TYPE_DICTIONARY, "kept": TYPE_DICTIONARY, "nodes": TYPE_DICTIONARY,
+		"first_made": TYPE_DICTIONARY, "aside": TYPE_DICTIONARY, "kept": TYPE_DICTIONARY, "nodes": TYPE_DICTIONARY,
 		"open_menus": TYPE_ARRAY, "loot": TYPE_ARRAY, "travellers": TYPE_ARRAY, "camera_limits": TYPE_DICTIONARY,
 		"left_behind": TYPE_ARRAY, "beginning": TYPE_DICTIONARY, "outside": TYPE_DICTIONARY, "focus": TYPE_STRING,
 		"came_from": TYPE_STRING, "way_out": TYPE_DICTIONARY, "others": TYPE_DICTIONARY, "put_away": TYPE_ARRAY,

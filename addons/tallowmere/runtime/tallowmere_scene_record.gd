@@ -112,7 +112,7 @@ func _note_scene() -> Dictionary:
 	var nodes := _note_all()
 	return {"scene": _scene.scene_file_path, "age": SceneBeginning.seconds_since(), "chance": Visit.now.chance,
 			"gone": _gone(), "sent_away": _sent_away(),
-			"begun_with": Visit.now.begun_with.keys(), "aside": _origins.aside, "nodes": nodes,
+			"first_made": Visit.now.first_made, "aside": _origins.aside, "nodes": nodes,
 			"kept": KeptByScripts.noted(_scene, _everybody, _there), "shared": _shared(), "open_menus": _open_menus,
 			"loot": SceneLoot.noted(_scene),
 			"travellers": SceneTravellers.noted(_scene), "camera_limits": _camera_limits(),

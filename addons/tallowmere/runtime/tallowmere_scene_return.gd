@@ -901,6 +901,8 @@ func _find_nodes() -> void:
 		if not _is_loaded:
 			replaced.map(_forget_below.bind(_record.nodes))
 			_forget_below(newcomer, _nodes)
+	if not _is_loaded:
+		SceneBeginning.forgotten_in(_record).map(_forget_below.bind(_record.nodes))
 
 
 static func _forget_below(top: String, all: Dictionary) -> void:

@@ -34,8 +34,8 @@ var made_by_scripts := {}
 var numbers := {}
 # Travellers and what they had with them then, by their ids, where scripts are in the scene.
 var parts := {}
-# The files of it, as keys.
-var begun_with := {}
+# The files of it -> how many of each, or REMEMBERED: see tallowmere_scene_beginning.gd.
+var first_made := {}
 # The paths of its own nodes that they had freed by then, and what the others looked like, by their ids.
 var sent_away := []
 var first_looks := {}
