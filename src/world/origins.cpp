@@ -22,6 +22,9 @@ const StringName &came_at_note() { return SC_NAME("_tallowmere_came_at"); }
 /// On the same, when it is no scene: the paths of those in it whom scripts had freed by then, such as a wave that is to come.
 const StringName &sent_away_note() { return SC_NAME("_tallowmere_sent_away"); }
 
+/// On what a script had put into such a one before that came, such as the gun of a tower.
+const StringName &came_along_note() { return SC_NAME("_tallowmere_came_along"); }
+
 /// On a part of that which has a script, too: the id of the whole, and where the file of that has it.
 const StringName &part_of_note() { return SC_NAME("_tallowmere_part_of"); }
 
@@ -99,6 +102,15 @@ void note_parts_of_copy(Node *copy, const String &scene_file) {
 	}
 }
 
+void note_who_came_along(const Node *whole) {
+	for (const Variant &entry : whole->get_children()) {
+		Node *part = Object::cast_to<Node>(entry);
+		if (!part->get_owner() && !part->get_scene_file_path().is_empty()) {
+			part->set_meta(came_along_note(), true);
+		}
+	}
+}
+
 void note_who_was_sent_away(Node *whole) {
 	PackedStringArray sent_away;
 	for (const Variant &entry : whole->find_children("*")) {
@@ -123,6 +135,7 @@ void note_where_it_comes(Node *node) {
 	const bool is_scene = Object::cast_to<Window>(whole->get_parent());
 	if (!whole->is_node_ready()) {
 		if (!is_scene && whole->get_child_count() > 0 && !whole->has_meta(came_at_note())) {
+			note_who_came_along(whole);
 			whole->connect(SC_NAME("ready"), callable_mp_static(&note_who_was_sent_away).bind(whole),
 					Object::CONNECT_ONE_SHOT);
 		}

@@ -190,6 +190,14 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 			{"the same in a level that came later",
 					"func play(): add_child(load('res://trap.tscn').instantiate())\n"
 					"func is_well(): return $Trap.wave == ['Foe']\n"},
+			{"a turret with the gun that it was given, and what it makes for itself",
+					"func play():\n\tvar turret = load('res://turret.tscn').instantiate()\n"
+					"\tturret.add_child(load('res://tower.tscn').instantiate())\n\tadd_child(turret)\n"
+					"func is_well(): return ($Turret.has_gun and $Turret.get_child_count() == 2\n"
+					"\t\tand $House.get_child_count() == 3)\n"},
+			{"a turret with a broken shield",
+					"func play():\n\tadd_child(load('res://turret.tscn').instantiate())\n\t$Turret/Coin.free()\n"
+					"func is_well(): return $Turret.get_child_count() == 0\n"},
 			{"the rest of a wave",
 					"var wave: Array[Node] = []\n"
 					"func play():\n\tfor i in 3:\n\t\twave.append(load('res://tower.tscn').instantiate())\n"
@@ -256,6 +264,11 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 	trap->set_script(compiled("extends Node\nvar wave := []\nfunc _ready():\n\tfor each in get_children():\n"
 							  "\t\twave.append(str(each.name))\n\t\teach.queue_free()\n"));
 	file("res://trap.tscn", trap);
+	Node *turret = put_plain("Turret");
+	turret->set_script(compiled("extends Node\nvar has_gun := false\nfunc _ready():\n\thas_gun = has_node('Tower')\n"
+								"\tadd_child(load('res://coin.tscn').instantiate())\n"
+								"\t$'../House'.add_child(load('res://tower.tscn').instantiate())\n"));
+	file("res://turret.tscn", turret);
 	Node *gunner = put_plain("Gunner");
 	gunner->set_script(compiled("extends Node\nvar hits := 2\nfunc _ready():\n\thits = get_meta('hits', 2)\n"
 								"\tadd_child(Timer.new())\n"));

@@ -29,6 +29,8 @@ const ONLY_FOR_NOW := &"_tallowmere_only_for_now"
 const GOES := &"_tallowmere_goes"
 # On a joint that was tied while the game ran: which bodies it holds, and how all stood then.
 const TIED := &"tallowmere_tied"
+# On what scripts had put into something else before that came.
+const CAME_ALONG := &"_tallowmere_came_along"
 # On what is in hand: its parent and its name from before, among others.
 const CARRIED := &"tallowmere_carried"
 

@@ -382,6 +382,8 @@ func _note_place(node: Node, about: Dictionary) -> void:
 		about.kind = SceneNodes.kind_of(node)
 		if node.has_meta(SceneNodes.CAME_AT):
 			about.came_at = node.get_meta(SceneNodes.CAME_AT)
+		if node.has_meta(SceneNodes.CAME_ALONG):
+			about.came_along = true
 	if _everybody.stands.has(node):
 		about.stands = _everybody.stands[node]
 	if _everybody.place_of.has(node) and (made or about.has("stands") or _stands_among_shuffled(node)):

@@ -22,6 +22,7 @@ const ProjectFiles := preload("tallowmere_project_files.gd")
 const SceneBeginning := preload("tallowmere_scene_beginning.gd")
 const SceneConnections := preload("tallowmere_scene_connections.gd")
 const SceneLoot := preload("tallowmere_scene_loot.gd")
+const SceneMadeAnew := preload("tallowmere_scene_made_anew.gd")
 const SceneMachines := preload("tallowmere_scene_machines.gd")
 const SceneMenus := preload("tallowmere_scene_menus.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
@@ -238,9 +239,16 @@ func _bring_back() -> void:
 	for node in spare.filter(_can_leave):
 		node.get_parent().remove_child(node)
 	KeptByScripts.tell_first(all, _record.kept, _everybody())
+	_put_in_what_came_along(all)
+	var made_anew := SceneMadeAnew.new(all, _record)
+	if Visit.now.began_at != INF:
+		_scene.get_tree().node_added.connect(made_anew.hear)
 	for path in all:
 		if not _nodes.has(path) and is_instance_valid(all[path]) and not _origins.is_aside(path):
 			_put_there(path, all[path], owner_of[path])
+			made_anew.know_again(all, _nodes)
+	if Visit.now.began_at != INF:
+		_scene.get_tree().node_added.disconnect(made_anew.hear)
 	for node in spare.filter(func(node): return not node.get_parent()):
 		node.free()
 
@@ -301,16 +309,29 @@ func _put_there(path: String, node: Node, owner_path: Variant) -> void:
 		node.owner = null
 		if node.get_parent():
 			node.get_parent().remove_child(node)
-		SCMachineBase.native_helper(&"make_differ", [node, _origins.twin_of(path, node), _about(path)])
-		# Scripts note in _ready where their node begins. `_give_back` puts it where it was.
-		var came_at = _about(path).get("came_at")
-		if came_at != null and typeof(came_at) == typeof(node.get(&"transform")):
-			node.transform = came_at
+		_make_as_it_came(path, node)
 		above.add_child(node)
 		if not is_instance_valid(node):
 			return
 	var whole: Node = _nodes.get(owner_path)
 	node.owner = whole if whole and whole.is_ancestor_of(node) else null
+
+
+# A tower asks in _ready for the gun that it was given before it came.
+func _put_in_what_came_along(all: Dictionary) -> void:
+	for path in all:
+		var above: Node = all.get(path.get_base_dir())
+		if above and _about(path).has("came_along") and not all[path].get_parent():
+			_make_as_it_came(path, all[path])
+			above.add_child(all[path])
+
+
+# Scripts note in _ready where their node begins. `_give_back` puts it where it was.
+func _make_as_it_came(path: String, node: Node) -> void:
+	SCMachineBase.native_helper(&"make_differ", [node, _origins.twin_of(path, node), _about(path)])
+	var came_at = _about(path).get("came_at")
+	if came_at != null and typeof(came_at) == typeof(node.get(&"transform")):
+		node.transform = came_at
 
 
 # The scene's own nodes note who they are, since one may have to give up its name for another.
