@@ -15,6 +15,8 @@
 #include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/label.hpp>
 #include <godot_cpp/classes/option_button.hpp>
+#include <godot_cpp/classes/tile_set.hpp>
+#include <godot_cpp/classes/tile_set_source.hpp>
 
 using namespace stage;
 
@@ -718,7 +720,11 @@ TEST_F(ScriptsOfTheirOwnTest, SowAFieldOnlyOnceAndLetItGrow) {
 	file("res://plant.tscn", put("Plant"));
 	Node *top = put("Level");
 	put("Hero", top, Vector2(), hero_design);
-	below(top, "TileMapLayer", "Soil", {{"tile_set", make("TileSet")}});
+	const Ref<TileSet> tiles = make("TileSet");
+	for (int stage = 1; stage < 3; stage++) {
+		tiles->add_source(make("TileSetAtlasSource"), stage);
+	}
+	below(top, "TileMapLayer", "Soil", {{"tile_set", tiles}});
 	top->set_script(compiled(R"(extends Node2D
 func _ready():
 	for x in $/root/Game.plants: show_plant(x)
@@ -746,6 +752,10 @@ func plants(): return get_children().filter(func(each): return "plant" in each.s
 	Dictionary(game->get("plants"))[0] = 2;
 	change(LEVEL);
 	expect("on the next day", Array::make(2, 1, 1));
+	change(CAVE);
+	Dictionary(game->get("plants")).erase(1);
+	change(LEVEL);
+	expect("once one has withered", Array::make(2, 1));
 	memdelete(game);
 }
 

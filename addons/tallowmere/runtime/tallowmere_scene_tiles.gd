@@ -5,12 +5,46 @@ const CarryOver := preload("tallowmere_carry_over.gd")
 const Visit := preload("tallowmere_visit.gd")
 
 
+# Before _ready, in which scripts ask where the roads and walls are: some were built, a door was opened, or ground dug away. Those who
+# paint there themselves do so on what the file has.
+static func hand(grid: TileMapLayer, about: Dictionary) -> void:
+	var id := grid.get_instance_id()
+	if about.has("changed") and about.painted == grid.tile_map_data and about.properties.has(&"tile_map_data"):
+		grid.tile_map_data = about.properties[&"tile_map_data"]
+		about.changed.map(_turn.bind(grid))
+		Visit.now.handed[id] = [grid.tile_map_data, about]
+	if about.has("opened"):
+		Visit.now.cells_at_first[id] = about.opened.filter(func(cell): return cell is Vector2i)
+		Visit.now.cells_at_first[id].map(grid.erase_cell)
+
+
+# A tile that was handed is turned round until scripts have had their _ready. So one that they paint there again can be told from it.
+static func _turn(cell: Vector2i, grid: TileMapLayer) -> void:
+	var tile := _tile(grid, cell)
+	if grid.tile_set and grid.tile_set.has_source(tile[0]) and grid.tile_set.get_source(tile[0]) is TileSetAtlasSource:
+		grid.set_cell(cell, tile[0], tile[1], tile[2] ^ TileSetAtlasSource.TRANSFORM_FLIP_H)
+
+
 # Once all scripts have had their _ready. Some put an enemy there in the place of each of his tiles, and are to find those again.
 static func note_at_first(nodes: Array) -> void:
 	for grid in nodes.filter(func(node): return node is TileMapLayer):
-		Visit.now.cells_at_first.get_or_add(grid.get_instance_id(), []).append_array(grid.get_used_cells())
-		if Visit.now.handed.get(grid.get_instance_id()) != grid.tile_map_data:
-			Visit.now.painted[grid.get_instance_id()] = grid.tile_map_data
+		var id: int = grid.get_instance_id()
+		Visit.now.painted[id] = _take_back(grid, Visit.now.handed[id]) if Visit.now.handed.has(id) else grid.tile_map_data
+		Visit.now.cells_at_first.get_or_add(id, []).append_array(grid.get_used_cells())
+
+
+# Gives the tiles as if none had been handed. `handed`: what `hand` notes.
+static func _take_back(grid: TileMapLayer, handed: Array) -> PackedByteArray:
+	var before := _layer(handed[0])
+	var painted := grid.get_used_cells().filter(func(cell): return _tile(grid, cell) != _tile(before, cell))
+	before.free()
+	handed[1].changed.filter(func(cell): return not painted.has(cell)).map(_turn.bind(grid))
+	if not painted:
+		return handed[1].painted
+	var tiles := _layer(handed[1].painted)
+	for cell in painted:
+		_paint(tiles, cell, _tile(grid, cell))
+	return _data_of(tiles)
 
 
 # For the record of the scene, when the tiles aren't as in its file. `is_left`: the player leaves, and others may.
@@ -22,19 +56,6 @@ static func note(grid: TileMapLayer, fresh: TileMapLayer, about: Dictionary, is_
 	_note_changed(grid, about)
 	if is_left and grid.get_script():
 		about.properties[&"tile_map_data"] = _without_marks_of_travellers(grid, fresh)
-
-
-# Before _ready, in which scripts ask where the roads and walls are: some were built, a door was opened, or ground dug away. Those who
-# paint there themselves do so on what the file has.
-static func hand(grid: TileMapLayer, about: Dictionary) -> void:
-	var id := grid.get_instance_id()
-	if about.has("changed") and about.painted == grid.tile_map_data and about.properties.has(&"tile_map_data"):
-		Visit.now.painted[id] = about.painted
-		grid.tile_map_data = about.properties[&"tile_map_data"]
-		Visit.now.handed[id] = grid.tile_map_data
-	if about.has("opened"):
-		Visit.now.cells_at_first[id] = about.opened.filter(func(cell): return cell is Vector2i)
-		Visit.now.cells_at_first[id].map(grid.erase_cell)
 
 
 # Those cells that the game has ever changed, and what scripts had painted in _ready.
@@ -58,17 +79,26 @@ static func grown(grid: TileMapLayer, about: Dictionary) -> PackedByteArray:
 	for cell in about.changed:
 		var tile := _tile(grid, cell)
 		if tile != _tile(first, cell):
-			left.set_cell(cell, tile[0], tile[1], tile[2])
-	var data := left.tile_map_data
+			_paint(left, cell, tile)
 	first.free()
-	left.free()
-	return data
+	return _data_of(left)
 
 
 static func _layer(data: PackedByteArray) -> TileMapLayer:
 	var layer := TileMapLayer.new()
 	layer.tile_map_data = data
 	return layer
+
+
+# Frees the layer.
+static func _data_of(layer: TileMapLayer) -> PackedByteArray:
+	var data := layer.tile_map_data
+	layer.free()
+	return data
+
+
+static func _paint(layer: TileMapLayer, cell: Vector2i, tile: Array) -> void:
+	layer.set_cell(cell, tile[0], tile[1], tile[2])
 
 
 static func _tile(grid: TileMapLayer, cell: Vector2i) -> Array:
@@ -83,6 +113,4 @@ static func _without_marks_of_travellers(grid: TileMapLayer, fresh: TileMapLayer
 		var cell := grid.local_to_map(grid.to_local(body.global_position))
 		if fresh.get_cell_source_id(cell) < 0:
 			left.erase_cell(cell)
-	var data := left.tile_map_data
-	left.free()
-	return data
+	return _data_of(left)

@@ -46,7 +46,7 @@ var cells_at_first := {}
 # Tile map's id -> its tiles then, and the cells that the game has changed on earlier visits.
 var painted := {}
 var cells_changed := {}
-# Tile map's id -> the tiles that it was given back before _ready, if any.
+# Tile map's id -> see `hand` in tallowmere_scene_tiles.gd.
 var handed := {}
 # Whether the last one who has gone was beaten: of the group "player" (true), and of the other travellers (false).
 var went_beaten := {}

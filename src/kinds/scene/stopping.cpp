@@ -32,7 +32,9 @@ void SCPauseGameAction::_bind_methods() {
 			"Freeze it, let it go, or flip whichever it is now.");
 	setting<&K::free_the_mouse>(
 			"Also show the mouse cursor while paused, and put it back the way the game had it on resuming. Tick it for "
-			"a pause menu.");
+			"a pause menu. Where a script of yours shows it with the same key, as many do on Esc, take that out: the "
+			"game "
+			"would have it so behind the menu, too.");
 	setting<&K::keep_running_path>(
 			"The pause menu, or anything else that must keep working while the game is paused. Its buttons can still "
 			"be pressed, and everything inside it keeps moving. For a shop, pick the whole screen, with the coins that "
