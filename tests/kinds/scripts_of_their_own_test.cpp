@@ -567,6 +567,41 @@ TEST_F(ScriptsOfTheirOwnTest, LetTheHeroGoWhoWaitsForTheStart) {
 	}
 }
 
+// The player has pressed Start before he left, and doesn't see it again. But a countdown ends by itself.
+TEST_F(ScriptsOfTheirOwnTest, WaitForTheStartOnlyOnTheFirstVisit) {
+	const struct {
+		const char *waits, *goes;
+		bool is_paused = false;
+	} cases[] = {
+			{"get_tree().paused = true", "hide"},
+			{"get_tree().paused = true", "queue_free"},
+			{"$Start.hide()\n\tget_tree().paused = true", "hide", true},
+			{"$Hero.hide()", "hide"},
+			{"$Hero.set_physics_process(false)", "hide"},
+			{"$Hero.process_mode = PROCESS_MODE_DISABLED", "hide"},
+			{"$Hero/Shape.disabled = true", "queue_free"},
+	};
+	for (const auto &[waits, goes, is_paused] : cases) {
+		SCOPED_TRACE(std::string(waits) + ", " + goes);
+		Node *top = put("Level"), *hero = below(top, "CharacterBody2D", "Hero");
+		hero->set_script(compiled("extends CharacterBody2D\nfunc _physics_process(_delta): pass"));
+		hero->add_child(machine_for(hero_design));
+		below(hero, "CollisionShape2D", "Shape");
+		below(top, "Button", "Start", {{"process_mode", Node::PROCESS_MODE_ALWAYS}});
+		top->set_script(compiled(std::string("extends Node2D\nfunc _ready():\n\t") + waits));
+		enter(top);
+		tree->set_pause(false);
+		in_scene("Start")->call(goes);
+		change(CAVE);
+		change(LEVEL);
+		EXPECT_EQ(tree->is_paused(), is_paused);
+		tree->set_pause(false);
+		EXPECT_EQ(in_scene("Hero")->get("visible"), Variant(true));
+		EXPECT_TRUE(in_scene("Hero")->is_physics_processing() && in_scene("Hero")->can_process());
+		EXPECT_EQ(in_scene("Hero/Shape")->get("disabled"), Variant(false));
+	}
+}
+
 // But gold is as much as the player has now, and a pause menu in which he saved is shut.
 TEST_F(ScriptsOfTheirOwnTest, HaveShownWhatIsNewSince) {
 	Node *top = put("Level"), *screen = below(top, "CanvasLayer", "Screen");

@@ -145,6 +145,16 @@ static func put_back(node: Node, fresh: Node, about: Dictionary, scene: Node) ->
 		node.be_safe(0.0 if node.get_parent().is_in_group(&"player") else about.safe_since, true)
 
 
+# For a player whom scripts have wait in whichever way: hidden, switched off, or without his steps or his body.
+static func end_waiting(player: Node) -> void:
+	SCMachineBase.native_helper(&"have_there_again", [player])
+	STEPS.keys().map(func(step): player.call(step, true))
+	# One of several may be for when he ducks.
+	var shapes := SCSetCollisionAction.shapes_of(player)
+	if shapes.all(func(shape): return shape.disabled):
+		shapes.map(func(shape): shape.disabled = false)
+
+
 # For a loaded game, once everybody wears again what they wore. A global health isn't in the record of a scene, but whoever was
 # alive then isn't beaten now.
 static func let_live(node: Node, about: Dictionary) -> void:

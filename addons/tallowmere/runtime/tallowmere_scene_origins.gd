@@ -170,6 +170,11 @@ func place_of(path: String) -> int:
 	return _nodes_in(_origins[path][0])[_origins[path][1]].get_index()
 
 
+# What the scene's file has there; null where that is nothing.
+func own_at(path: String) -> Node:
+	return _nodes_in(_origins[""][0]).get(path)
+
+
 func twin_of(path: String, node: Node) -> Node:
 	var origin: Array = _origins[path]
 	var twin: Node = _nodes_in(origin[0]).get(origin[1])

@@ -147,6 +147,7 @@ func _let_spare_ones_go() -> void:
 
 
 func _go() -> void:
+	var buttons := _buttons_to_press()
 	# As machines leave their states, they do what their first ones do outside of the scene, unless the record tells it.
 	Outside.expect(_record.outside, false)
 	_find_nodes()
@@ -157,6 +158,9 @@ func _go() -> void:
 	_make_all_as_it_was()
 	if not _is_still_there():
 		return
+	if _waits_in_vain_for(buttons):
+		SCMachineBase.native_helper(&"end_pause_by_script", [_scene.get_tree()])
+		Doorway.deciding_players_in(_scene).filter(_travelling.has).map(OwnState.end_waiting)
 	var machines := _let_go_on()
 	_put_back_what_states_change()
 	_let_act(machines, touches)
@@ -166,6 +170,21 @@ func _go() -> void:
 	Doorway.once_noticed(_scene.get_tree(), [], SceneTouches.tell_who_left.bind(_record.nodes, _everybody(), _is_loaded))
 	if _path_of_asking() != null:
 		SceneMachines.come_back_later(_asking, _about(_path_of_asking()), _nodes)
+
+
+# In a pause, only those that work in it.
+func _buttons_to_press() -> Array:
+	return _scene.find_children("*", "BaseButton", true, false).filter(func(button):
+		return button.is_visible_in_tree() and button.can_process())
+
+
+# In _ready, many levels pause the game or stop the hero until the player presses Start. He did so on an earlier visit,
+# and the button is gone again. But a countdown ends by itself.
+func _waits_in_vain_for(buttons: Array) -> bool:
+	if _is_loaded or Visit.now.began_at == INF:
+		return false
+	return (buttons.any(func(button): return not is_instance_valid(button) or not button.is_visible_in_tree())
+			or _record.gone.map(_origins.own_at).any(func(node): return node and _has_buttons(node)))
 
 
 # ---- Who is there ----
