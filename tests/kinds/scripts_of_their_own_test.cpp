@@ -813,8 +813,7 @@ func ages(): return all("cow").map(func(cow): return int(cow.position.x))
 )"));
 	enter(top);
 	Array(scene()->call("all", "hound"))[0].call("free");
-	for (const Array &ages :
-			{Array::make(1), Array::make(2, 1), Array::make(3, 2), Array::make(4), Array()}) {
+	for (const Array &ages : {Array::make(1), Array::make(2, 1), Array::make(3, 2), Array::make(4), Array()}) {
 		change(CAVE);
 		game->set("ages", ages);
 		change(LEVEL);
@@ -864,23 +863,74 @@ TEST_F(ScriptsOfTheirOwnTest, SeeThroughTheEyesOfWhoeverComesBack) {
 	expect_loaded([&](const char *how) { EXPECT_TRUE(in_scene("Car")->call("is_current")) << how; });
 }
 
-// But a panel on which he has chosen to leave is shut.
+// But a panel on which he has chosen to leave is shut, and so is what scripts would have hidden soon.
 TEST_F(ScriptsOfTheirOwnTest, LeaveTheScreenAsItWasBehindADoor) {
 	Node *top = put("Level"), *screen = below(top, "CanvasLayer", "Screen");
 	put("Hero", top, Vector2(), hero_design);
 	below(screen, "Label", "Tip");
 	below(screen, "TextureRect", "Key", {{"visible", false}});
 	below(below(screen, "Panel", "Map", {{"visible", false}}), "Button", "Leave");
-	top->set_script(compiled("extends Node2D"));
+	below(screen, "Label", "Quest", {{"visible", false}});
+	below(screen, "TextureRect", "Sword");
+	below(below(screen, "Panel", "Message"), "Label", "Text");
+	below(screen, "TextureProgressBar", "Boss");
+	top->set_script(compiled("extends Node2D\nfunc _ready(): for each in ['Sword', 'Message', 'Boss']: "
+							 "get_node('Screen/' + each).hide()"));
 	enter(top);
-	for (const char *name : {"Tip", "Key", "Map"}) {
-		in_scene((std::string("Screen/") + name).c_str())->set("visible", std::string(name) != "Tip");
+	const std::initializer_list<std::tuple<const char *, bool, bool>> cases = {{"Tip", false, false},
+			{"Key", true, true}, {"Map", true, false}, {"Quest", true, true}, {"Sword", true, true},
+			{"Message", true, false}, {"Boss", true, false}};
+	for (const auto &[name, is_shown, is_shown_later] : cases) {
+		in_scene((std::string("Screen/") + name).c_str())->set("visible", is_shown);
 	}
 	change(CAVE);
 	change(LEVEL);
-	EXPECT_FALSE(in_scene("Screen/Tip")->get("visible").booleanize());
-	EXPECT_TRUE(in_scene("Screen/Key")->get("visible").booleanize());
-	EXPECT_FALSE(in_scene("Screen/Map")->get("visible").booleanize());
+	for (const auto &[name, is_shown, is_shown_later] : cases) {
+		EXPECT_EQ(in_scene((std::string("Screen/") + name).c_str())->get("visible"), Variant(is_shown_later)) << name;
+	}
+}
+
+// The level is there again, and so is what is kept in metadata and machines. But the script's own score begins anew.
+TEST_F(ScriptsOfTheirOwnTest, ShowTheNumbersThatAreKnownAgain) {
+	file("res://room1.tscn", put("Room1"));
+	file("res://room2.tscn", put("Room2"));
+	Node *top = put("Level"), *screen = below(top, "CanvasLayer", "Screen");
+	put("Hero", top, Vector2(), hero_design);
+	put("Door", top, Vector2(),
+			design(Array::make(state("Shut", Array())), Array::make(variable("keys", 0), variable("health", 5))));
+	for (const auto &[name, text] : std::initializer_list<std::pair<const char *, const char *>>{
+				 {"Room", ""}, {"Fuses", "0 of 3"}, {"Keys", "0 of 3"}, {"Score", "0 of 9"}}) {
+		below(screen, "Label", name, {{"text", text}});
+	}
+	top->set_script(compiled(R"(extends Node2D
+var room: Node
+var score := 0
+func _ready(): enter(1)
+func enter(number):
+	if room: room.free()
+	room = load("res://room%d.tscn" % number).instantiate()
+	add_child(room)
+	$Screen/Room.text = "Room %d" % number
+func play():
+	enter(2)
+	set_meta("fuses", 3)
+	$Screen/Fuses.text = "3 of 3"
+	$Door.get_child(0).set_value("keys", 2)
+	$Screen/Keys.text = "2 of 3"
+	score = 5
+	$Screen/Score.text = "5 of 9"
+func shown(): return $Screen.get_children().map(func(each): return each.text)
+)"));
+	enter(top);
+	scene()->call("play");
+	const auto expect = [&](const char *how) {
+		EXPECT_EQ(scene()->call("shown"), Variant(Array::make("Room 2", "3 of 3", "2 of 3", "0 of 9"))) << how;
+	};
+	save();
+	change(CAVE);
+	change(LEVEL);
+	expect("after a visit");
+	expect_loaded(expect);
 }
 
 TEST_F(ScriptsOfTheirOwnTest, CountNobodyOfALostGameAsBeaten) {

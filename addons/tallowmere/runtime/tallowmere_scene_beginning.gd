@@ -175,8 +175,9 @@ static func news_of(node: Node, fresh: Node, about: Dictionary) -> Array:
 static func newcomers_in(nodes: Dictionary, record: Dictionary) -> Array:
 	var made := Visit.now.made_by_scripts.keys().filter(func(path): return nodes.has(path))
 	var kinds := made.map(func(path): return SceneNodes.made_of(nodes[path]))
+	var next := next_ones_in(record)
 	var known := kinds.filter(func(kind): return (_are_as_many(kind, record)
-			or (kinds.count(kind) == 1 and _was_next(kind, record)))) + [""]
+			or (kinds.count(kind) == 1 and kind in next))) + [""]
 	if ANYTHING in record.first_made:
 		made.clear()
 	return (made.filter(func(path): return not SceneNodes.made_of(nodes[path]) in known)
@@ -189,11 +190,12 @@ static func _are_as_many(kind: String, record: Dictionary) -> bool:
 	return then != REMEMBERED and then == Visit.now.first_made.get(kind)
 
 
-# Whether scripts had put it in the place of what they had begun with, such as the second level in that of the first.
-static func _was_next(kind: String, record: Dictionary) -> bool:
-	var made: Array = record.nodes.values().map(func(about): return about.get("made"))
-	return made.count(kind) == 1 and record.first_made.keys().any(func(file):
+# The files of what scripts had put in the place of what they had begun with, such as the second level in that of the first.
+static func next_ones_in(record: Dictionary) -> Array:
+	var made: Array = record.nodes.values().map(func(about): return about.get("made")).filter(func(kind): return kind)
+	var is_one_gone: bool = record.first_made.keys().any(func(file):
 		return record.first_made[file] != REMEMBERED and not file in made)
+	return made.filter(func(kind): return made.count(kind) == 1) if is_one_gone else []
 
 
 # A level that scripts bring takes the place of the one that they had brought, and the plants that they remember by themselves that of

@@ -61,8 +61,10 @@ var _as_before := []
 # Those outside of the scene that go on with it, by their paths.
 var _others := {}
 var _number := RegEx.create_from_string("\\d+")
-# Those that machines had set in scripts, which have them again.
+# Those that scripts write wrongly in _ready, since they have them again only later.
 var _numbers_back := []
+# Those that they keep in metadata and machines, and know in _ready.
+var _numbers_kept := []
 # Three hearts, or stars.
 var _row := RegEx.create_from_string("(\\S)(?:\\s*\\1)+")
 # The travellers who were there before any machine went on.
@@ -489,7 +491,9 @@ func _end_later_pauses() -> void:
 func _make_all_as_it_was() -> void:
 	# A script that hears of another tab makes the page for it, and frees the one that it has.
 	KeptByScripts.put_back(_scene, _record.kept, _everybody())
-	_numbers_back = _numbers_set_by_machines()
+	# Behind a door, the health on the screen is that of a hero who comes from elsewhere.
+	_numbers_back = _numbers_of_levels() + (_numbers_set_by_machines() if _is_loaded else [])
+	_numbers_kept = _numbers_kept_by_scripts()
 	_give_all_back()
 	if not _is_still_there():
 		return
@@ -609,9 +613,7 @@ func _known_better(node: Node, fresh: Node, about: Dictionary) -> Dictionary:
 	# In the world, what isn't new is as it was.
 	for look in looks if node is Control else looks.keys().filter(func(each): return each in news or each == &"process_mode"):
 		var then = about.get("properties", {}).get(look, fresh.get(look))
-		# Most bars are set in _ready, and others tell what they told.
-		var is_as_in_file := is_same(looks[look], fresh.get(look))
-		if _counts(node, look, then, look in news, is_on_screen) and not (look == &"value" and is_as_in_file):
+		if _counts(node, look, then, look in news, is_on_screen, is_same(looks[look], fresh.get(look))):
 			# Many scripts write it a moment later than in _ready.
 			properties[look] = node.get(look)
 		else:
@@ -641,35 +643,57 @@ static func _is_only_moved(control: Control, then: Dictionary, fresh: Node) -> b
 
 
 # Whether a look that scripts have given a node counts more than the one that it had `then`. `is_new`: it is another one than at first.
-# In a loaded game, they may only have dealt the cards anew.
-func _counts(node: Node, look: StringName, then: Variant, is_new: bool, is_on_screen: bool) -> bool:
+# In a loaded game, they may only have dealt the cards anew. `is_as_in_file`: they haven't given it any.
+func _counts(node: Node, look: StringName, then: Variant, is_new: bool, is_on_screen: bool, is_as_in_file: bool) -> bool:
 	# Scripts switch off what waits: the bullets of a pool, which may fly by now, and a hero until the player presses Start.
 	if (look == &"process_mode" and (is_on_screen or node.process_mode != Node.PROCESS_MODE_DISABLED
 			or not OwnState.runs_by_itself(node, _scene))):
 		return true
-	if look in [&"text", &"value"] and is_on_screen and _is_loaded and _tells_one_of(_numbers_back, then):
+	# Most bars are set in _ready, and others tell what they told.
+	if look == &"value" and is_as_in_file:
+		return false
+	if (look in [&"text", &"value"] and is_on_screen and (_is_loaded or not is_new)
+			and _told_one_of(_numbers_back + (_numbers_kept if is_as_in_file else []), then, node.get(look))):
 		return false
 	if look == &"text" and node.owner and _without_numbers(node.text) == _without_numbers(then):
 		return is_on_screen or (is_new and not _is_loaded)
 	# A bar tells a number, too.
 	if look == &"value" and not node is Slider:
 		return is_on_screen
-	# A panel on which the player has chosen to leave, or a pause menu in which he has saved, is shut.
+	# A panel on which the player has chosen to leave, or a pause menu in which he has saved, is shut. So is a message that scripts
+	# hide in _ready: the one that would have hidden it soon is gone. But a key that was found is still on the screen.
 	if look == &"visible" and is_on_screen:
-		return is_new or (not _record.outside.has("effects") and _runs_in_pauses(node) if _is_loaded else then and _has_buttons(node))
+		return is_new or (not _record.outside.has("effects") and _runs_in_pauses(node) if _is_loaded
+				else then and _has_one_of(["BaseButton"] if is_as_in_file else ["BaseButton", "Label", "RichTextLabel", "Range"], node))
 	return is_new and not _is_loaded and (is_on_screen or look != &"text")
 
 
-static func _has_buttons(node: Node) -> bool:
-	return node is BaseButton or not node.find_children("*", "BaseButton", true, false).is_empty()
+static func _has_one_of(types: Array, node: Node) -> bool:
+	return types.any(func(type): return node.is_class(type) or not node.find_children("*", type, true, false).is_empty())
 
 
 func _without_numbers(text: Variant) -> String:
 	return _row.sub(_number.sub(str(text), "", true), "$1", true)
 
 
-func _tells_one_of(numbers: Array, text: Variant) -> bool:
-	return _number.search_all(str(text)).any(func(found): return found.get_string().to_int() in numbers)
+# Whether the text told one of the numbers `then` where it tells another one `now`. In "2 of 3", the 3 says nothing.
+func _told_one_of(numbers: Array, then: Variant, now: Variant) -> bool:
+	var told := _numbers_in(then)
+	var tells := _numbers_in(now)
+	return range(told.size()).any(func(i): return told[i] in numbers and (i >= tells.size() or told[i] != tells[i]))
+
+
+func _numbers_in(text: Variant) -> Array:
+	return _number.search_all(str(text)).map(func(found): return found.get_string().to_int())
+
+
+# Scripts begin with the first level, and then the one that was played comes back in its place.
+func _numbers_of_levels() -> Array:
+	var numbers := []
+	# Others are only of a class, such as Node2D.
+	for level in SceneBeginning.next_ones_in(_record).filter(func(made): return made.begins_with("res://")):
+		numbers += _numbers_in(level.get_file())
+	return numbers
 
 
 func _numbers_set_by_machines() -> Array:
@@ -677,9 +701,29 @@ func _numbers_set_by_machines() -> Array:
 	for about in _record.nodes.values():
 		var properties: Dictionary = about.get("properties", {})
 		for variable in properties.get(&"metadata/tallowmere_set_variables", []):
-			if typeof(properties.get(variable)) in [TYPE_INT, TYPE_FLOAT]:
-				numbers.append(int(properties[variable]))
+			_add_number(properties.get(variable), numbers)
 	return numbers
+
+
+# A machine still has most of its values as they were designed, such as how much an enemy bears. Nobody has counted those.
+func _numbers_kept_by_scripts() -> Array:
+	var numbers := []
+	for path in _record.nodes:
+		var properties: Dictionary = _about(path).get("properties", {})
+		for property in properties:
+			if property.begins_with("metadata/") and not property.begins_with("metadata/tallowmere"):
+				_add_number(properties[property], numbers)
+		var machine := _node_at(path) as SCMachine
+		var values: Dictionary = _about(path).get("values", {}) if machine else {}
+		for variable in machine.variables if machine else []:
+			if not is_same(values.get(variable.name), variable.default_value):
+				_add_number(values.get(variable.name), numbers)
+	return numbers
+
+
+static func _add_number(value: Variant, numbers: Array) -> void:
+	if typeof(value) in [TYPE_INT, TYPE_FLOAT]:
+		numbers.append(int(value))
 
 
 static func _runs_in_pauses(node: Node) -> bool:
