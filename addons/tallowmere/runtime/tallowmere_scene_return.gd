@@ -186,7 +186,7 @@ func _waits_in_vain_for(buttons: Array) -> bool:
 	if _is_loaded or Visit.now.began_at == INF:
 		return false
 	return (buttons.any(func(button): return not is_instance_valid(button) or not button.is_visible_in_tree())
-			or _record.gone.map(_origins.own_at).any(func(node): return node and _has_buttons(node)))
+			or _record.gone.map(_origins.own_at).any(func(node): return node and _has_one_of(["BaseButton"], node)))
 
 
 # ---- Who is there ----
