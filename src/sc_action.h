@@ -106,6 +106,8 @@ public:
 	virtual bool _saves_the_scene() const { return false; }
 	/// The same: the game may go to another scene for it.
 	virtual bool _loads_the_scene() const { return false; }
+	/// Whether DIED, as it sends that, is said of somebody else than the machine's own character.
+	virtual bool _tells_of_anothers_death(SCMachineBase *) const { return false; }
 	/// It waits for presses that count only together, such as a double tap.
 	virtual bool _counts_presses() const { return false; }
 	/// Empty when it waits for none.

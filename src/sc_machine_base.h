@@ -800,6 +800,7 @@ private:
 
 	// machine/way_back
 	SCWayHere led_by(const StringName &p_event, const SCRun *p_run = nullptr, const Variant &p_data = Variant());
+	bool hears_of_anothers_death();
 	void note_save(SCRun *p_run, Array &r_games);
 	void note_way_back(const Spot &p_spot, const SCMachineState *p_to, SCLedBy p_by);
 	void turn_back_at_door(int64_t p_serial);

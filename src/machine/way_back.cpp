@@ -77,6 +77,17 @@ static void note_question(const SCRun &p_run, SCWayHere &r_way_here) {
 	}
 }
 
+/// As from the script of a hero who begins anew elsewhere, and may die once more.
+bool SCMachineBase::hears_of_anothers_death() {
+	const std::vector<SCRun *> live = runs.live();
+	return std::any_of(live.begin(), live.end(), [this](const SCRun *p_run) {
+		return std::any_of(
+				p_run->list->actions.begin(), p_run->list->actions.end(), [this](const SCActionFacts &p_each) {
+					return p_each.action && !p_each.is_off() && p_each.action->_tells_of_anothers_death(this);
+				});
+	});
+}
+
 /// p_event: empty when the next state was named without one. p_run: where the event is heard. p_data: what it carries, such
 /// as who was touched. Whether the player or the game was it is told elsewhere, by the design: see tallowmere_led_by.gd.
 SCWayHere SCMachineBase::led_by(const StringName &p_event, const SCRun *p_run, const Variant &p_data) {
@@ -107,7 +118,7 @@ SCWayHere SCMachineBase::led_by(const StringName &p_event, const SCRun *p_run, c
 		way_here.from = from ? (uint64_t)from->get_instance_id() : 0;
 		way_here.since = SCMachineShared::get().runs_made + 1;
 	}
-	if (p_event == SC_NAME("DIED")) {
+	if (p_event == SC_NAME("DIED") && !hears_of_anothers_death()) {
 		way_here.by = SCLedBy::DEATH;
 		way_here.is_by_arrival = false;
 	}

@@ -847,6 +847,26 @@ func build(x):
 	}
 }
 
+// He wakes up elsewhere, and may die once more.
+TEST_F(ScriptsOfTheirOwnTest, TellOfTheDeathOfAHeroEachTime) {
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), hero_design)->set_script(compiled("extends Node2D\nsignal died\n"));
+	const Ref<Resource> hears = make("SCEventOnSignalAction",
+			{{"node_path", NodePath("../../Hero")}, {"signal_name", "died"}, {"event_name", "DIED"}});
+	const Ref<Resource> leaves = make(CHANGE, {{"scene_path", CAVE}});
+	put("Arena", top, Vector2(),
+			design(Array::make(state("Fighting", Array::make(hears), Array::make(transition("DIED", "Lost"))),
+					state("Lost", Array::make(leaves)))));
+	enter(top);
+	for (int death = 0; death < 2; death++) {
+		EXPECT_EQ(state_of("Arena"), "Fighting") << death;
+		in_scene("Hero")->emit_signal("died");
+		run(0.2);
+		EXPECT_FALSE(in_scene("Arena")) << death;
+		change(LEVEL);
+	}
+}
+
 // Another camera had shown how he drove away, and no script switches it off.
 TEST_F(ScriptsOfTheirOwnTest, SeeThroughTheEyesOfWhoeverComesBack) {
 	Node *top = put("Level");

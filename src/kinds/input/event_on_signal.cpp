@@ -1,6 +1,9 @@
 // The Event On Signal kind; see the header.
 #include "kinds/input/event_on_signal.h"
 
+#include "sc_machine_base.h"
+#include "world/origins.h"
+
 void SCEventOnSignalAction::_bind_methods() {
 	using K = SCEventOnSignalAction;
 	about<K>("Send an event when any node's signal fires, such as a button pressed, a body entering an area or a timer "
@@ -16,6 +19,11 @@ void SCEventOnSignalAction::_bind_methods() {
 			"Which of the values the signal hands over is stored and sent with the event, counting from 1 for the "
 			"first. A 3D body's input event hands over the camera first and the click second.");
 	ClassDB::bind_method(D_METHOD("_warn_signal", "m", "index", "which", "node"), &K::_warn_signal);
+}
+
+bool SCEventOnSignalAction::_tells_of_anothers_death(SCMachineBase *m) const {
+	const Node *node = event_name == SC_NAME("DIED") ? node_for_path(m, node_path) : nullptr;
+	return node && !node->is_ancestor_of(m) && is_own_script(Object::cast_to<Script>(live_object(node->get_script())));
 }
 
 String SCEventOnSignalAction::_summary() const {

@@ -18,5 +18,6 @@ public:
 	int64_t argument = 1;
 
 	String _summary() const override;
+	bool _tells_of_anothers_death(SCMachineBase *m) const override;
 	void _warn_signal(SCMachineBase *m, int index, int which, Node *node);
 };
