@@ -883,7 +883,7 @@ TEST_F(ScriptsOfTheirOwnTest, SeeThroughTheEyesOfWhoeverComesBack) {
 	expect_loaded([&](const char *how) { EXPECT_TRUE(in_scene("Car")->call("is_current")) << how; });
 }
 
-// But a panel on which he has chosen to leave is shut, and so is what scripts would have hidden soon.
+// But a panel on which he has chosen to leave is shut, and scripts know better what the player has by now.
 TEST_F(ScriptsOfTheirOwnTest, LeaveTheScreenAsItWasBehindADoor) {
 	Node *top = put("Level"), *screen = below(top, "CanvasLayer", "Screen");
 	put("Hero", top, Vector2(), hero_design);
@@ -892,14 +892,15 @@ TEST_F(ScriptsOfTheirOwnTest, LeaveTheScreenAsItWasBehindADoor) {
 	below(below(screen, "Panel", "Map", {{"visible", false}}), "Button", "Leave");
 	below(screen, "Label", "Quest", {{"visible", false}});
 	below(screen, "TextureRect", "Sword");
+	below(screen, "TextureRect", "Heart");
 	below(below(screen, "Panel", "Message"), "Label", "Text");
 	below(screen, "TextureProgressBar", "Boss");
-	top->set_script(compiled("extends Node2D\nfunc _ready(): for each in ['Sword', 'Message', 'Boss']: "
-							 "get_node('Screen/' + each).hide()"));
+	top->set_script(compiled("extends Node2D\nfunc _ready():\n\t$Screen/Heart.show()\n"
+							 "\tfor each in ['Sword', 'Message', 'Boss']: get_node('Screen/' + each).hide()"));
 	enter(top);
 	const std::initializer_list<std::tuple<const char *, bool, bool>> cases = {{"Tip", false, false},
-			{"Key", true, true}, {"Map", true, false}, {"Quest", true, true}, {"Sword", true, true},
-			{"Message", true, false}, {"Boss", true, false}};
+			{"Key", true, true}, {"Map", true, false}, {"Quest", true, true}, {"Sword", true, false},
+			{"Heart", false, true}, {"Message", true, false}, {"Boss", true, false}};
 	for (const auto &[name, is_shown, is_shown_later] : cases) {
 		in_scene((std::string("Screen/") + name).c_str())->set("visible", is_shown);
 	}

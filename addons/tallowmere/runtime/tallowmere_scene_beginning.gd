@@ -18,6 +18,8 @@ const CHOSEN := [&"position", &"rotation", &"scale", &"transform", &"modulate", 
 		&"energy"]
 # Such as the rooms of a map that were found, or the night outside. Elsewhere, scripts mostly choose colours by chance.
 const ON_SCREEN := [&"texture", &"modulate", &"self_modulate", &"color", &"selected", &"button_pressed", &"value"]
+# What scripts rarely read.
+const HANDED := [&"visible", &"modulate", &"self_modulate"]
 # On regions whose ways were baked in the game.
 const BAKED := &"tallowmere_baked"
 # Stands for all files, where a record of an earlier version doesn't know what scripts had made.
@@ -45,6 +47,8 @@ static func expect(scene: Node, record: Dictionary, age: float) -> void:
 			region.bake_finished.connect(region.set_meta.bind(BAKED, true))
 		for path in gone:
 			own.erase(path)
+		if not age:
+			_hand_looks(own, record.get("nodes", {}))
 		scene.ready.connect(_note.bind(scene, own), CONNECT_ONE_SHOT)
 		if record:
 			scene.ready.connect(_catch_up.bind(scene, record, scene.get_tree().get_processed_tweens(), age), CONNECT_ONE_SHOT)
@@ -52,6 +56,21 @@ static func expect(scene: Node, record: Dictionary, age: float) -> void:
 		var tree := scene.get_tree()
 		if age and not tree.paused:
 			scene.ready.connect(func(): SCMachineBase.native_helper(&"end_pause_by_script", [tree]), CONNECT_ONE_SHOT)
+
+
+# Behind a door, scripts that show three hearts write over it where there were two. What they don't touch is as it was left. Not for
+# buttons: the game may wait for one of them.
+static func _hand_looks(own: Dictionary, notes: Dictionary) -> void:
+	for path in own:
+		var properties: Dictionary = notes.get(path, {}).get("properties", {})
+		for look in HANDED:
+			if own[path] is Control and properties.has(look) and not has_buttons(own[path]):
+				own[path].set(look, properties[look])
+				Visit.now.handed_looks.get_or_add(own[path].get_instance_id(), []).append(look)
+
+
+static func has_buttons(node: Node) -> bool:
+	return node is BaseButton or not node.find_children("*", "BaseButton", true, false).is_empty()
 
 
 # In a loaded game, they fall in _ready as they did: the player has found the note that tells how to open the safe. `chance`: 0 when it

@@ -186,7 +186,7 @@ func _waits_in_vain_for(buttons: Array) -> bool:
 	if _is_loaded or Visit.now.began_at == INF:
 		return false
 	return (buttons.any(func(button): return not is_instance_valid(button) or not button.is_visible_in_tree())
-			or _record.gone.map(_origins.own_at).any(func(node): return node and _has_one_of(["BaseButton"], node)))
+			or _record.gone.map(_origins.own_at).any(func(node): return node and SceneBeginning.has_buttons(node)))
 
 
 # ---- Who is there ----
@@ -660,16 +660,15 @@ func _counts(node: Node, look: StringName, then: Variant, is_new: bool, is_on_sc
 	# A bar tells a number, too.
 	if look == &"value" and not node is Slider:
 		return is_on_screen
-	# A panel on which the player has chosen to leave, or a pause menu in which he has saved, is shut. So is a message that scripts
-	# hide in _ready: the one that would have hidden it soon is gone. But a key that was found is still on the screen.
+	# Behind a door, they show what the player has by now, such as a key that was used up elsewhere, and hide what they would have
+	# hidden soon. But the rooms of a map that were found stay bright.
+	if is_on_screen and not _is_loaded and (look in Visit.now.handed_looks.get(node.get_instance_id(), []) if is_as_in_file
+			else not look in [&"modulate", &"self_modulate"]):
+		return true
+	# A panel on which the player has chosen to leave, or a pause menu in which he has saved, is shut.
 	if look == &"visible" and is_on_screen:
-		return is_new or (not _record.outside.has("effects") and _runs_in_pauses(node) if _is_loaded
-				else then and _has_one_of(["BaseButton"] if is_as_in_file else ["BaseButton", "Label", "RichTextLabel", "Range"], node))
+		return is_new or (not _record.outside.has("effects") and _runs_in_pauses(node) if _is_loaded else then and SceneBeginning.has_buttons(node))
 	return is_new and not _is_loaded and (is_on_screen or look != &"text")
-
-
-static func _has_one_of(types: Array, node: Node) -> bool:
-	return types.any(func(type): return node.is_class(type) or not node.find_children("*", type, true, false).is_empty())
 
 
 func _without_numbers(text: Variant) -> String:

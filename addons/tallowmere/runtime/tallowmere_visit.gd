@@ -39,6 +39,8 @@ var first_made := {}
 # The paths of its own nodes that they had freed by then, and what the others looked like, by their ids.
 var sent_away := []
 var first_looks := {}
+# Which looks they were given back before _ready, by their ids.
+var handed_looks := {}
 # What of that has changed a moment later.
 var late_looks := {}
 # Tile map's id -> the cells that had a tile as it began, and those that had been opened before.
