@@ -317,6 +317,32 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 	memdelete(game);
 }
 
+// Scripts begin with the first of two places, or of those in a list.
+TEST_F(KeptByScriptsTest, AGameIsLoadedInThePlaceInWhichItWasSaved) {
+	for (const char *script : {"@onready var house = $House\n@onready var garden = $Garden\n"
+							   "func _ready(): remove_child(garden)\n"
+							   "func play():\n\tremove_child(house)\n\tadd_child(garden)\n",
+				 "var places := {}\n"
+				 "func go_to(place):\n\tfor each in places.values(): if each.get_parent(): remove_child(each)\n"
+				 "\tadd_child(places[place])\n"
+				 "func _ready():\n\tfor each in ['House', 'Garden']: places[each] = get_node(each)\n\tgo_to('House')\n"
+				 "func play(): go_to('Garden')\n"}) {
+		Node *top = put("Level");
+		put_plain("Gnome", put_plain("House", top));
+		put_plain("Gnome", put_plain("Garden", top));
+		top->set_script(compiled("extends Node2D\n" + std::string(script)));
+		enter(top);
+		scene()->call("play");
+		in_scene("Garden/Gnome")->set_meta("hat", "red");
+		save();
+		expect_loaded([&](const char *how) {
+			EXPECT_FALSE(in_scene("House")) << how << script;
+			ASSERT_TRUE(in_scene("Garden/Gnome")) << how << script;
+			EXPECT_EQ(in_scene("Garden/Gnome")->get_meta("hat", ""), Variant("red")) << how << script;
+		});
+	}
+}
+
 // The locked door is here, too.
 TEST_F(KeptByScriptsTest, AKeyThatWasTakenIntoTheHandIsThereAgain) {
 	Node *top = put("Level");

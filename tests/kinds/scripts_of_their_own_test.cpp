@@ -823,22 +823,29 @@ func ages(): return all("cow").map(func(cow): return int(cow.position.x))
 	memdelete(game);
 }
 
-// As for a net of ways.
+// As for a net of ways. But what shows for a moment where one leads is no wall.
 TEST_F(ScriptsOfTheirOwnTest, KnowTheRoadsThatWereBuilt) {
 	Node *top = put("Level");
 	put("Hero", top, Vector2(), hero_design);
 	below(top, "TileMapLayer", "Roads", {{"tile_set", make("TileSet")}});
+	below(top, "TileMapLayer", "Way", {{"tile_set", make("TileSet")}})
+			->set_script(compiled("extends TileMapLayer\nvar walls := -1\n"
+								  "func _ready(): walls = get_used_cells().size()\n"));
 	top->set_script(compiled(R"(extends Node2D
 var roads := []
 func _ready(): roads = $Roads.get_used_cells()
 func build(x):
 	$Roads.set_cell(Vector2i(x, 0), 1, Vector2i())
 	roads = $Roads.get_used_cells()
+	$Way.set_cell(Vector2i(x, 1), 1, Vector2i())
 )"));
 	enter(top);
 	for (int length = 1; length < 3; length++) {
 		scene()->call("build", length);
-		const auto expect = [&](const char *how) { EXPECT_EQ(Array(scene()->get("roads")).size(), length) << how; };
+		const auto expect = [&](const char *how) {
+			EXPECT_EQ(Array(scene()->get("roads")).size(), length) << how;
+			EXPECT_EQ(in_scene("Way")->get("walls"), Variant(0)) << how;
+		};
 		change(CAVE);
 		change(LEVEL);
 		expect("after a visit");

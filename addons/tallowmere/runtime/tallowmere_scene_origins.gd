@@ -96,13 +96,13 @@ func _note_aside(nodes: Dictionary) -> void:
 			and node.is_node_ready() and not node.is_queued_for_deletion()))
 	var gone := gone_from(nodes) if taken_out else []
 	for node in taken_out:
-		var place := gone.find_custom(_is_place_of.bind(node))
+		var place := gone.find_custom(is_place_of.bind(node))
 		if place >= 0:
 			aside[gone.pop_at(place)] = kept[node]
 
 
-# By what the file has there.
-func _is_place_of(path: String, node: Node) -> bool:
+# Whether the node is what the file has there.
+func is_place_of(path: String, node: Node) -> bool:
 	var above: Array = _origins[path.get_base_dir()]
 	var twin: Node = _nodes_in(above[0]).get(above[1].path_join(path.get_file()))
 	return (twin and node.name == twin.name and node.get_class() == twin.get_class()

@@ -193,6 +193,8 @@ func _waits_in_vain_for(buttons: Array) -> bool:
 
 # All nodes that were there then, where they stood, and no others.
 func _have_all_there() -> void:
+	if _is_loaded and Visit.now.began_at != INF:
+		_change_places_as_then()
 	if _origins.note_homes(_nodes):
 		_find_nodes()
 	# Before any node goes: it would take along what it holds.
@@ -207,6 +209,23 @@ func _have_all_there() -> void:
 	_put_all_in_place()
 	_put_all_in_order()
 	_silence_those_who_leave()
+
+
+# Scripts take the house out of the tree as the player goes into the garden, or the map for a battle. As they begin anew, they have the
+# first of them there.
+func _change_places_as_then() -> void:
+	var kept := KeptByScripts.all(_scene.get_tree())
+	var out := kept.keys().filter(func(node): return not node.get_parent() and node.is_node_ready())
+	var to_go: Array = _record.aside.keys().map(_scene.get_node_or_null).filter(func(node):
+		return kept.has(node) and not (_asking and node.is_ancestor_of(_asking)))
+	_origins.learn(_nodes)
+	for path in _origins.paths_below("") if out else []:
+		var place := out.find_custom(func(node): return _origins.is_place_of(path, node)) if _is_missing(path) else -1
+		if place >= 0:
+			_node_at(path.get_base_dir()).add_child(out.pop_at(place))
+	to_go.map(func(node): node.get_parent().remove_child(node))
+	if out or to_go:
+		_find_nodes()
 
 
 func _empty_hands() -> void:

@@ -2,14 +2,17 @@
 extends RefCounted
 
 const CarryOver := preload("tallowmere_carry_over.gd")
+const ProjectFiles := preload("tallowmere_project_files.gd")
 const Visit := preload("tallowmere_visit.gd")
 
 
 # Before _ready, in which scripts ask where the roads and walls are: some were built, a door was opened, or ground dug away. Those who
-# paint there themselves do so on what the file has.
+# paint there themselves do so on what the file has. A grid's own script may also mark for a moment where a way leads, and would take
+# that for a wall.
 static func hand(grid: TileMapLayer, about: Dictionary) -> void:
 	var id := grid.get_instance_id()
-	if about.has("changed") and about.painted == grid.tile_map_data and about.properties.has(&"tile_map_data"):
+	if (about.has("changed") and about.painted == grid.tile_map_data and about.properties.has(&"tile_map_data")
+			and not ProjectFiles.is_own_script(grid.get_script())):
 		grid.tile_map_data = about.properties[&"tile_map_data"]
 		about.changed.map(_turn.bind(grid))
 		Visit.now.handed[id] = [grid.tile_map_data, about]
