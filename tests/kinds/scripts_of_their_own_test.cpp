@@ -126,6 +126,55 @@ func _ready():
 	memdelete(options);
 }
 
+// What was said since _ready is nothing that they will say again, and there they still speak of the first room.
+TEST_F(ScriptsOfTheirOwnTest, SpeakTheLanguageThatThePlayerHasPickedSince) {
+	file("res://room1.tscn", put("Room1"));
+	file("res://room2.tscn", put("Room2"));
+	Node *top = put("Level"), *screen = below(top, "CanvasLayer", "Screen");
+	for (const char *name : {"Lives", "Message", "Fuses", "Room"}) {
+		below(screen, "Label", name, {{"text", "0 of 3"}});
+	}
+	for (const char *name : {"Sign", "Price"}) {
+		below(top, "Label", name);
+	}
+	top->set_script(compiled(R"(extends Node2D
+var before := TranslationServer.get_locale()
+var is_spanish := before == "es"
+var room: Node
+func enter(number):
+	if room: room.free()
+	room = load("res://room%d.tscn" % number).instantiate()
+	add_child(room)
+	$Screen/Room.text = ("Sala %d" if is_spanish else "Room %d") % number
+func _ready():
+	enter(1)
+	$Screen/Lives.text = "Vidas: 3" if is_spanish else "Lives: 3"
+	$Screen/Message.text = "Hola" if is_spanish else "Hello"
+	$Sign.text = "Cuidado" if is_spanish else "Beware"
+	$Price.text = "Cuesta 5" if is_spanish else "Costs 5"
+func play():
+	enter(2)
+	$Screen/Lives.text = "Lives: 1"
+	$Screen/Message.text = "A key!"
+	$Screen/Fuses.text = "3 of 3"
+	set_meta("fuses", 3)
+	$Price.text = "Costs 7"
+func speak(language): TranslationServer.set_locale(language)
+func shown(): return ($Screen.get_children() + [$Sign, $Price]).map(func(each): return each.text)
+)"));
+	enter(top);
+	const Variant before = scene()->get("before");
+	scene()->call("play");
+	save();
+	scene()->call("speak", "es");
+	expect_loaded([&](const char *how) {
+		EXPECT_EQ(scene()->call("shown"),
+				Variant(Array::make("Vidas: 3", "A key!", "3 of 3", "Room 2", "Cuidado", "Costs 7")))
+				<< how;
+	});
+	scene()->call("speak", before);
+}
+
 TEST_F(ScriptsOfTheirOwnTest, BeginTheLevelAgainAsTheyHearOfATickBox) {
 	Node *top = put("Level");
 	CheckBox *box = memnew(CheckBox);

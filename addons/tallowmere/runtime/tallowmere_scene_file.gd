@@ -10,20 +10,21 @@ extends RefCounted
 const OlderSaves := preload("tallowmere_older_saves.gd")
 const ProjectFiles := preload("tallowmere_project_files.gd")
 
-# A scene: its file, for how many seconds its scripts had been at work, by which chance they began, the paths of its own nodes
-# that are gone, what there is to say of the others by their paths, the paths of open menus, what lies on the floor, the
-# travellers that it sets up by itself, and how it was outside. In a saved game, also the records of scenes that were left
-# before, and what the scene began with. `camera_limits` are those of travellers' cameras by their paths, `focus` is the path of
-# the control that had it, and `came_from` the file of the scene that was left for this one. `way_out`: where the player was led
-# on to behind the save. `others`: machines outside of the scene that go on behind it, by their paths. `put_away`: the paths of
-# those who were hidden or switched off for the way out, and are there again. `shared`: the global variables that hold nodes of
-# the scene. `sent_away` are the paths of those whom scripts had freed as the scene began, and `first_made` the files of what
-# they had made, and how many of each. `aside`: see tallowmere_scene_origins.gd, and `kept`: tallowmere_kept_by_scripts.gd.
-const SCENE := {"scene": TYPE_STRING, "age": TYPE_FLOAT, "chance": TYPE_INT, "gone": TYPE_ARRAY, "sent_away": TYPE_ARRAY,
-		"first_made": TYPE_DICTIONARY, "aside": TYPE_DICTIONARY, "kept": TYPE_DICTIONARY, "nodes": TYPE_DICTIONARY,
-		"open_menus": TYPE_ARRAY, "loot": TYPE_ARRAY, "travellers": TYPE_ARRAY, "camera_limits": TYPE_DICTIONARY,
-		"left_behind": TYPE_ARRAY, "beginning": TYPE_DICTIONARY, "outside": TYPE_DICTIONARY, "focus": TYPE_STRING,
-		"came_from": TYPE_STRING, "way_out": TYPE_DICTIONARY, "others": TYPE_DICTIONARY, "put_away": TYPE_ARRAY,
+# A scene: its file, for how many seconds its scripts had been at work, by which chance and in which language they began, the
+# paths of its own nodes that are gone, what there is to say of the others by their paths, the paths of open menus, what lies
+# on the floor, the travellers that it sets up by itself, and how it was outside. In a saved game, also the records of scenes
+# that were left before, and what the scene began with. `camera_limits` are those of travellers' cameras by their paths,
+# `focus` is the path of the control that had it, and `came_from` the file of the scene that was left for this one. `way_out`:
+# where the player was led on to behind the save. `others`: machines outside of the scene that go on behind it, by their
+# paths. `put_away`: the paths of those who were hidden or switched off for the way out, and are there again. `shared`: the
+# global variables that hold nodes of the scene. `sent_away` are the paths of those whom scripts had freed as the scene began,
+# and `first_made` the files of what they had made, and how many of each. `aside`: see tallowmere_scene_origins.gd, and
+# `kept`: tallowmere_kept_by_scripts.gd.
+const SCENE := {"scene": TYPE_STRING, "age": TYPE_FLOAT, "chance": TYPE_INT, "language": TYPE_STRING,
+		"gone": TYPE_ARRAY, "sent_away": TYPE_ARRAY, "first_made": TYPE_DICTIONARY, "aside": TYPE_DICTIONARY,
+		"kept": TYPE_DICTIONARY, "nodes": TYPE_DICTIONARY, "open_menus": TYPE_ARRAY, "loot": TYPE_ARRAY, "travellers": TYPE_ARRAY,
+		"camera_limits": TYPE_DICTIONARY, "left_behind": TYPE_ARRAY, "beginning": TYPE_DICTIONARY, "outside": TYPE_DICTIONARY,
+		"focus": TYPE_STRING, "came_from": TYPE_STRING, "way_out": TYPE_DICTIONARY, "others": TYPE_DICTIONARY, "put_away": TYPE_ARRAY,
 		"shared": TYPE_DICTIONARY}
 # tallowmere_way_out.gd: the file of the next scene, empty when the program ended there, how often the game may lead there once more,
 # whether the player had quit, whether somebody played in the scene that was saved, and what is different in the record if that was the end.

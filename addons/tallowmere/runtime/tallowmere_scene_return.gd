@@ -632,7 +632,9 @@ func _known_better(node: Node, fresh: Node, about: Dictionary) -> Dictionary:
 	# In the world, what isn't new is as it was.
 	for look in looks if node is Control else looks.keys().filter(func(each): return each in news or each == &"process_mode"):
 		var then = about.get("properties", {}).get(look, fresh.get(look))
-		if _counts(node, look, then, look in news, is_on_screen, is_same(looks[look], fresh.get(look))):
+		var first = about.get("first_looks", {}).get(look, fresh.get(look))
+		if (_counts(node, look, then, look in news, is_on_screen, is_same(looks[look], fresh.get(look)))
+				or (look == &"text" and _is_translated(first, then, node.text, is_on_screen))):
 			# Many scripts write it a moment later than in _ready.
 			properties[look] = node.get(look)
 		else:
@@ -642,6 +644,14 @@ func _known_better(node: Node, fresh: Node, about: Dictionary) -> Dictionary:
 				and (property in news or not property in looks)):
 			properties[property] = node.get(property)
 	return better
+
+
+# Whether scripts have said in _ready the same as at `first`, in the language that the player has picked since. Where something else
+# was to be read by `then`, they may not say that again.
+func _is_translated(first: Variant, then: Variant, now: String, is_on_screen: bool) -> bool:
+	return (_record.language != TranslationServer.get_locale() and _without_numbers(then) != _without_numbers(now)
+			and (_without_numbers(then) == _without_numbers(first) if is_on_screen else then == first)
+			and not _told_one_of(_numbers_back, then, now))
 
 
 # No camera moves it. In a 3D world, most scripts that show hearts do so without a layer.

@@ -17,8 +17,9 @@ var is_first := false
 var begins_again := false
 # How long the game had been played when its scripts began, or would have been. INF without any.
 var began_at := INF
-# By which the dice of its scripts fell as they began.
+# By which the dice of its scripts fell as they began, and in which language they spoke.
 var chance := 0
+var language := TranslationServer.get_locale()
 # The scene itself, until every machine in it has begun or goes on.
 var coming: Node
 # What saves it once all is in it.
