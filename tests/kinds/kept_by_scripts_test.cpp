@@ -127,6 +127,27 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 					"var card: Resource\nvar deck := []\nfunc play():\n\tcard = load('res://coin.tscn')\n\tdeck = "
 					"[card]\n"
 					"func is_well(): return card == load('res://coin.tscn') and deck == [card]\n"},
+			{"how much is in the bag, on the screen",
+					"var bag := []\nvar shown := 0\nfunc _ready(): shown = bag.size()\n"
+					"func play():\n\tbag = [load('res://coin.tscn'), null]\n\tshown = 2\n"
+					"func is_well(): return shown == 2 and bag == [load('res://coin.tscn'), null]\n"},
+			{"the last potion, which was drunk",
+					"var bag := [load('res://coin.tscn')]\nvar belt := [load('res://coin.tscn'), null]\n"
+					"func play():\n\tbag.clear()\n\tbelt[0] = null\n"
+					"func is_well(): return bag == [] and belt == [null, null]\n"},
+			{"a shelf that has laid out what it holds",
+					"var held := [load('res://tower.tscn'), load('res://tower.tscn')]\n"
+					"func _ready():\n\tfor each in held:\n\t\tvar thing = each.instantiate()\n"
+					"\t\tadd_child(thing, true)\n\t\tthing.renamed.connect(func(): held.erase(each))\n"
+					"func play():\n\t$Tower.renamed.emit()\n\t$Tower.free()\n"
+					"func is_well(): return held.size() == 1 and $Tower2.renamed.get_connections().size() == 1\n"},
+			{"cards that were dealt",
+					"var deck := [load('res://coin.tscn'), load('res://tower.tscn')]\nvar hand := []\nvar is_ready := "
+					"false\n"
+					"func _ready():\n\thand.append(deck.pop_back())\n\tis_ready = hand.size() == 1 and hand[0] != "
+					"null\n"
+					"func play(): hand.append(deck.pop_back())\n"
+					"func is_well(): return is_ready and hand.size() == 2 and deck.is_empty()\n"},
 			{"whom it hears since a lever was pulled",
 					"func hear(): pass\nfunc play(): $House.renamed.connect(hear)\n"
 					"func is_well(): return $House.renamed.is_connected(hear)\n"},
@@ -190,6 +211,9 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 			{"the same in a level that came later",
 					"func play(): add_child(load('res://trap.tscn').instantiate())\n"
 					"func is_well(): return $Trap.wave == ['Foe']\n"},
+			{"the last wave in a level that came later",
+					"func play():\n\tadd_child(load('res://nest.tscn').instantiate())\n\t$Nest.waves.clear()\n"
+					"func is_well(): return $Nest.has_begun and $Nest.waves.is_empty()\n"},
 			{"a turret with the gun that it was given, and what it makes for itself",
 					"func play():\n\tvar turret = load('res://turret.tscn').instantiate()\n"
 					"\tturret.add_child(load('res://tower.tscn').instantiate())\n\tadd_child(turret)\n"
@@ -264,6 +288,10 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 	trap->set_script(compiled("extends Node\nvar wave := []\nfunc _ready():\n\tfor each in get_children():\n"
 							  "\t\twave.append(str(each.name))\n\t\teach.queue_free()\n"));
 	file("res://trap.tscn", trap);
+	Node *nest = put_plain("Nest");
+	nest->set_script(compiled("extends Node\nvar waves := [load('res://tower.tscn'), load('res://tower.tscn')]\n"
+							  "var has_begun := false\nfunc _ready(): has_begun = waves.pop_front() != null\n"));
+	file("res://nest.tscn", nest);
 	Node *turret = put_plain("Turret");
 	turret->set_script(compiled("extends Node\nvar has_gun := false\nfunc _ready():\n\thas_gun = has_node('Tower')\n"
 								"\tadd_child(load('res://coin.tscn').instantiate())\n"
@@ -483,16 +511,18 @@ TEST_F(KeptByScriptsTest, AnAreaTellsItsScriptAnewOfWhomItTouches) {
 	file("res://foe.tscn", area("Foe"));
 	Node *top = put("Level");
 	top->add_child(area("Range"));
-	top->set_script(compiled("extends Node2D\nvar near := []\nvar all := []\n"
-							 "func _ready(): $Range.area_entered.connect(func(foe): near.append(foe))\n"
-							 "func play():\n\tfor i in 3:\n\t\tall.append(load('res://foe.tscn').instantiate())\n"
-							 "\t\tadd_child(all[i])\n\tall[2].position.x = 99\n"));
+	top->set_script(compiled(
+			"extends Node2D\nvar near := []\nvar all := []\nvar bag := [load('res://foe.tscn')]\n"
+			"func _ready(): $Range.area_entered.connect(func(foe): near.append(foe))\n"
+			"func play():\n\tbag.clear()\n\tfor i in 3:\n\t\tall.append(load('res://foe.tscn').instantiate())\n"
+			"\t\tadd_child(all[i])\n\tall[2].position.x = 99\n"));
 	enter(top);
 	scene()->call("play");
 	const auto expect = [&](const char *how) {
 		run(0.1);
 		EXPECT_EQ(Array(scene()->get("near")).size(), 2) << how;
 		EXPECT_EQ(Array(scene()->get("all")).size(), 3) << how;
+		EXPECT_TRUE(Array(scene()->get("bag")).is_empty()) << how;
 	};
 	run(0.1);
 	expect("at first");

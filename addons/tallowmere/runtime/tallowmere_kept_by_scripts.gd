@@ -10,12 +10,15 @@ extends RefCounted
 
 const ProjectFiles := preload("tallowmere_project_files.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
+const Visit := preload("tallowmere_visit.gd")
 
 # In a list, for who wasn't in the tree, and for nobody. No path is like these.
 const ASIDE := "."
 const NOBODY := ".."
 # Beside the variables of a holder: those in which its areas and rays will find the same node again. No variable has such a name.
 const FOUND_AGAIN := ":"
+# There, too: scripts had dealt out of its lists, or into them, in _ready.
+const DEALT := "::"
 
 # Lists may lie in others, such as the members of parties. A list of rooms that lead to one another has no end.
 const DEEPEST := 4
@@ -146,13 +149,16 @@ static func _noted_of(holder: Node, path_of: Dictionary, stays: bool, is_saved: 
 	for variable in _may_hold_nodes(holder.get_script()):
 		var held = holder.get(variable)
 		var known := _all_below(held).filter(func(value): return path_of.has(value) or (stays and _is_resource(value)))
-		var note = _noted_value(held, path_of, DEEPEST) if known else null
+		# The last potion may have been drunk.
+		var note = _noted_value(held, path_of, DEEPEST) if known or (stays and _is_bag(held)) else null
 		if note != null and not _is_state_of(holder, held) and not (_is_list(held) and _is_filled_by_areas(holder, known)):
 			notes[variable] = note
 			if held is Node and _will_find_again(holder, held):
 				notes.get_or_add(FOUND_AGAIN, []).append(variable)
 		elif is_saved and stays and typeof(held) == TYPE_NIL:
 			notes[variable] = NOBODY
+	if notes and holder.get_instance_id() in Visit.now.dealt:
+		notes[DEALT] = true
 	return notes
 
 
@@ -218,7 +224,7 @@ static func _is_filled_by_areas(holder: Node, listed: Array) -> bool:
 	for connection in holder.get_incoming_connections():
 		if connection.signal.get_name() in [&"body_entered", &"area_entered"]:
 			touched.append_array(SceneNodes.touching(connection.signal.get_object()))
-	return touched and listed.all(func(node):
+	return touched and listed and listed.all(func(node):
 		return node is Node and touched.any(func(other): return node == other or node.is_ancestor_of(other)))
 
 
@@ -285,12 +291,59 @@ static func tell_first(made: Dictionary, notes: Dictionary, nodes: Dictionary) -
 			_give_back(made[path], notes[path], nodes, false)
 
 
+# Before _ready, in which scripts show on the screen what is in the bag. Only lists of the project's resources: no setter hears of
+# those. But whoever deals cards there, or lays out his wares, does so with all that he had at first, and gets his lists after it.
+static func fill_bags(scene: Node, record: Dictionary) -> void:
+	var laid_out: Array = record.nodes.keys().filter(func(path): return record.nodes[path].has("made")
+		).map(func(path): return path.get_base_dir())
+	for path in record.kept:
+		var holder := scene.get_node_or_null(path if path else ".")
+		if not holder or not (holder == scene or scene.is_ancestor_of(holder)):
+			continue
+		if path in laid_out or record.kept[path].has(DEALT):
+			holder.ready.connect(_fill_bags_of.bind(holder, record.kept[path]), CONNECT_ONE_SHOT)
+		else:
+			_fill_bags_of(holder, record.kept[path])
+
+
+static func _fill_bags_of(holder: Node, notes: Dictionary) -> void:
+	for variable in _may_hold_nodes(holder.get_script()):
+		var then = notes.get(variable)
+		var now = holder.get(variable)
+		if then is Dictionary and _tells_only_of_resources(then) and _is_bag(now):
+			_fill(now, _found(then, now, {}))
+
+
+# Holder -> variable -> a copy of that list.
+static func bags_of(holders: Array) -> Dictionary:
+	var bags := {}
+	for holder in holders:
+		for variable in _may_hold_nodes(holder.get_script()):
+			if _is_bag(holder.get(variable)):
+				bags.get_or_add(holder, {})[variable] = holder.get(variable).duplicate(true)
+	return bags
+
+
+# `bags`: as they were before _ready.
+static func note_who_dealt(bags: Dictionary) -> void:
+	var now := bags_of(bags.keys().filter(is_instance_valid))
+	for holder in now:
+		if now[holder].keys().any(func(variable): return bags[holder].get(variable, now[holder][variable]) != now[holder][variable]):
+			Visit.now.dealt.append(holder.get_instance_id())
+
+
+static func _tells_only_of_resources(note: Variant) -> bool:
+	return note is Array or is_same(note, NOBODY) or (note is Dictionary and note.values().all(_tells_only_of_resources))
+
+
 # `is_outside`: an autoload knows better whom it has by now.
 static func _give_back(holder: Node, notes: Dictionary, nodes: Dictionary, is_outside: bool) -> void:
 	for variable in _may_hold_nodes(holder.get_script()):
 		var then = notes.get(variable)
 		var now = holder.get(variable)
-		if _is_list(now) and then is Dictionary:
+		# An empty one only after _ready: a spawner takes the first wave out of it there.
+		if (_is_list(now) and then is Dictionary
+				and ((_is_bag(now) and holder.is_node_ready()) or not _all_below(then).all(is_same.bind(NOBODY)))):
 			_fill(now, _found(then, now, nodes))
 		elif _is_list(now) and _all_in(now).any(_is_gone):
 			_fill(now, _left_in(now))
@@ -340,6 +393,11 @@ static func _fill(list: Variant, places: Dictionary) -> void:
 
 static func _is_list(value: Variant) -> bool:
 	return value is Array or value is Dictionary
+
+
+# A list with nothing but resources in it, or empty.
+static func _is_bag(value: Variant) -> bool:
+	return _is_list(value) and _all_below(value).all(func(each): return typeof(each) == TYPE_NIL or _is_resource(each))
 
 
 static func _places_in(list: Variant) -> Array:

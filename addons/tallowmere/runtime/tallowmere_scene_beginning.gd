@@ -49,6 +49,7 @@ static func expect(scene: Node, record: Dictionary, age: float) -> void:
 			own.erase(path)
 		if not age:
 			_hand_looks(own, record.get("nodes", {}))
+		scene.ready.connect(KeptByScripts.note_who_dealt.bind(KeptByScripts.bags_of(own.values() + [scene])), CONNECT_ONE_SHOT)
 		scene.ready.connect(_note.bind(scene, own), CONNECT_ONE_SHOT)
 		if record:
 			scene.ready.connect(_catch_up.bind(scene, record, scene.get_tree().get_processed_tweens(), age), CONNECT_ONE_SHOT)

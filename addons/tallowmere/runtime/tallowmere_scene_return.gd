@@ -76,6 +76,7 @@ static func prepare(scene: Node, record: Dictionary) -> void:
 	SCMachineBase.native_helper(&"hold_newcomers", [true])
 	Outside.expect(record.outside, true)
 	SceneNodes.prepare(scene, record, "", true)
+	KeptByScripts.fill_bags(scene, record)
 
 
 # The machines of travellers, and those that have come with a newer version of the game.

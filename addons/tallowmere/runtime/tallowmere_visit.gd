@@ -40,6 +40,8 @@ var first_made := {}
 # The paths of its own nodes that they had freed by then, and what the others looked like, by their ids.
 var sent_away := []
 var first_looks := {}
+# The ids of those whose scripts had changed the lists that they hold.
+var dealt := []
 # Which looks they were given back before _ready, by their ids.
 var handed_looks := {}
 # What of that has changed a moment later.
