@@ -1,7 +1,8 @@
 ## What can be hurt: put it below a character, as an area that bullets and blows touch. The health itself is a variable
 ## of the character's machine, which is sent HURT with every hit, and DIED with the last. Where nothing leads on with DIED, as in
 ## a jump, the next state that has a way on with it hears of it. For a shield, switch it off with Enable Node: then nothing
-## hurts the character. Call Method be_safe holds off hits for its Invincibility Time.
+## hurts the character. Call Method be_safe holds off hits for its Invincibility Time. A character without a body, such as
+## a Sprite2D that steps on a grid, needs an Area2D with a shape below it, and the Hurt Box below that.
 class_name SCHurtBox
 extends Node
 
