@@ -268,6 +268,29 @@ TEST_F(ChangingScenesTest, ADoorLeadsToItsSpotWhereverAScriptPutsThePlayer) {
 	EXPECT_EQ(place_of("Hero"), Vector2(10, 0)) << "the checkpoint";
 }
 
+// By the level's script, in `_ready`, when the player stands at the spot already.
+TEST_F(ChangingScenesTest, ACompanionWhomAScriptMakesArrivesLikeOneWhoWasThere) {
+	const Vector2 gate(2000, 0);
+	file("res://dog.tscn", put("Dog", nullptr, Vector2(), hero_design));
+	for (const auto &[place, expected] :
+			std::initializer_list<std::pair<const char *, Vector2>>{{"Vector2(30, 0)", gate + Vector2(30, 0)},
+					{"$Hero.position + Vector2(0, 40)", gate + Vector2(0, 40)}, {"Vector2(0, 900)", Vector2(0, 900)}}) {
+		SCOPED_TRACE(place);
+		Node *wood = put("Wood");
+		wood->set_script(compiled(std::string("extends Node2D\nfunc _ready():\n\tvar dog = load('res://dog.tscn')"
+											  ".instantiate()\n\tdog.position = ") +
+				place + "\n\tadd_child(dog)"));
+		put("Hero", wood, Vector2(), hero_design)->add_to_group("player", true);
+		put("Gate", wood, gate);
+		const CharString path = vformat("res://wood%d.tscn", expected.y).utf8();
+		file(path.get_data(), wood);
+		change(path.get_data(), {{"arrive_at", "Gate"}});
+		EXPECT_EQ(place_of("Hero"), gate);
+		EXPECT_EQ(place_of("Dog"), expected);
+		change(TITLE);
+	}
+}
+
 TEST_F(ChangingScenesTest, WhatAFirstStateMakesAnewIsAsItWasLeft) {
 	const char *const path = "res://den.tscn";
 	const Ref<Resource> litter = make("SCInstantiateAction", {{"scene", files[0]}});

@@ -31,8 +31,9 @@ const ASIDE := {TYPE_VECTOR2: Vector2(32, 0), TYPE_VECTOR3: Vector3(1, 0, 0)}
 
 
 # Puts the player at the spot, and the companions who came along beside him: before the scene is in the tree, so that all machines
-# find them in the right place, and again when the spot has been moved since. False when the spot or the player isn't there.
-static func arrive(scene: Node, at: StringName) -> bool:
+# find them in the right place, and again when the spot has been moved since, or, with `awaits_latecomers`, somebody has come since.
+# False when the spot or the player isn't there.
+static func arrive(scene: Node, at: StringName, awaits_latecomers := false) -> bool:
 	if not at:
 		return true
 	var spot := scene.find_child(at, true, false)
@@ -41,7 +42,7 @@ static func arrive(scene: Node, at: StringName) -> bool:
 		return false
 	var there = _place_in_scene(spot)
 	var was: Array = spot.get_meta(SPOT_WAS, [])
-	if was and was[0] == there:
+	if was and was[0] == there and not (awaits_latecomers and players.any(_is_late)):
 		return true
 	spot.set_meta(SPOT_WAS, [there, spot.transform])
 	# A lift takes its spot along, and a portal that was put somewhere has more to it than a mark.
@@ -53,7 +54,10 @@ static func arrive(scene: Node, at: StringName) -> bool:
 		# Companions stand beside the player as the scene has them, unless it has them far from him.
 		var place = _place_in_file(player)
 		var way = place.origin - first.origin
-		if _is_far(way):
+		if was and _is_late(player) and not _is_far(place.origin - was[0].origin):
+			# A script has made him beside the player, who stood there by then.
+			way = place.origin - was[0].origin
+		elif _is_far(way):
 			if not _is_player(player) and not Story.now.came_along.has(player.name):
 				# No scene that was left has had this companion: he is at home here.
 				Story.now.came_along[player.name] = false
@@ -87,7 +91,12 @@ static func stay_at_spot(scene: Node, at: StringName, places: Dictionary) -> voi
 	for player in places:
 		if is_instance_valid(player) and player.is_inside_tree() and _place_in_scene(player).origin != places[player].origin:
 			_put(player, places[player])
-	arrive(scene, at)
+	# Such as a dog that the level's script has made.
+	arrive(scene, at, true)
+
+
+static func _is_late(player: Node) -> bool:
+	return not player.has_meta(BROUGHT)
 
 
 # In 3D, players who arrive look the way the spot is turned. When it isn't turned, they look as the scene has them.
