@@ -1468,6 +1468,37 @@ TEST_F(ChangingScenesTest, CompanionsComeThroughTheDoorWhoCameAlong) {
 	EXPECT_EQ(place_of("Dog"), kennel);
 }
 
+// Nobody is in the group "player", and the other one has gone further.
+TEST_F(ChangingScenesTest, OfTwoHeroesTheOneArrivesWhoTouchedTheDoor) {
+	const char *const paths[] = {"res://field.tscn", "res://field2.tscn"}, *const names[] = {"Red", "Blue"};
+	const Vector2 gate(0, 900);
+	for (int i = 0; i < 2; i++) {
+		Node *field = put("Field");
+		for (int who = 0; who < 2; who++) {
+			Node *hero = solid(memnew(CharacterBody2D), names[who], field);
+			hero->set("position", Vector2(100.0f * who, 0));
+			hero->add_child(machine_for(hero_design));
+		}
+		put("Gate", field, gate);
+		Node *door = solid(memnew(Area2D), "Door", field);
+		door->set("position", Vector2(-300, 0));
+		door->add_child(machine_for(design(Array::make(
+				state("Shut", Array::make(make("SCEventOnCollisionAction", {{"event_name", "in"}})),
+						Array::make(transition("in", "Open"))),
+				state("Open", Array::make(make(CHANGE, {{"scene_path", paths[1 - i]}, {"arrive_at", "Gate"}})))))));
+		file(paths[i], field);
+	}
+	change(paths[0]);
+	for (int who = 0; who < 2; who++) {
+		in_scene(names[1 - who])->set("position", Vector2(2000, 0));
+		in_scene(names[who])->set("position", Vector2(-300, 0));
+		run(0.2);
+		EXPECT_EQ(scene()->get_scene_file_path(), paths[1 - who]);
+		EXPECT_EQ(place_of(names[who]), gate) << names[who];
+		EXPECT_EQ(place_of(names[1 - who]), Vector2(100.0f * (1 - who), 0)) << names[who];
+	}
+}
+
 // A spot lies beside a wall, with its door, or where the floor ends.
 TEST_F(ChangingScenesTest, NobodyComesInBehindTheWall) {
 	Node *hall = put("Hall");

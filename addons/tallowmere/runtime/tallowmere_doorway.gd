@@ -7,6 +7,7 @@
 extends RefCounted
 
 const CarryOver := preload("tallowmere_carry_over.gd")
+const LeadingOut := preload("tallowmere_leading_out.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const Story := preload("tallowmere_story.gd")
 const Visit := preload("tallowmere_visit.gd")
@@ -248,14 +249,29 @@ static func has_arrived(scene: Node) -> bool:
 static func note_who_comes_along(scene: Node) -> void:
 	var all := players_in(scene)
 	var players := all.filter(_is_player)
-	if not players:
-		# Of the travellers who have come this far, the one who has gone furthest leads the others.
-		var came := all.filter(func(each): return Story.now.came_along.get(each.name))
-		players = came if came else all.duplicate()
-		players.sort_custom(func(a, b): return _gone(a) > _gone(b))
-		players.resize(mini(players.size(), 1))
+	if not players and all:
+		players = [_leader_among(all, scene)]
 	for each in all:
 		Story.now.came_along[each.name] = players.has(each) or players.filter(_is_like.bind(each)).any(_takes_along.bind(each))
+
+
+# Where nobody is in the group "player".
+static func _leader_among(all: Array, scene: Node) -> Node:
+	# Of the travellers who have come this far, the one who has gone furthest leads the others.
+	var came := all.filter(func(each): return Story.now.came_along.get(each.name))
+	var travellers := came if came else all.duplicate()
+	travellers.sort_custom(func(a, b): return _gone(a) > _gone(b))
+	var leader: Node = travellers[0]
+	# Two heroes share a template. Whoever of them has touched the door isn't to stay behind for the other, who is far from it.
+	var templates := {}
+	for machine in CarryOver.travelling_machines_in(scene):
+		templates[CarryOver.body_of(machine, scene)] = machine.template
+	for machine in LeadingOut.machines().filter(is_instance_valid):
+		var touching = machine.last_event_data()
+		if (all.has(touching) and templates.get(touching) == templates.get(leader) and _is_like(touching, leader)
+				and not _takes_along(leader, touching)):
+			return touching
+	return leader
 
 
 # A companion who is nearer to the player than to where he has begun himself, however far he trails. And one who has come this far

@@ -68,9 +68,10 @@ void SCChangeSceneAction::_bind_methods() {
 			"door again. What would lead on whoever arrives in it, such as a door, a ferry or a trap, waits until they "
 			"have stepped out: a scene that traps them at once begins with its first state. Empty leaves them where "
 			"the new scene puts them. Companions whose template carries over, too, arrive beside the player when they "
-			"came along, and nobody else does. One whom Instantiate makes there stands where they are made, so make "
-			"them at the player. To come back to where the player was, as after a battle, first put a Marker2D or "
-			"Marker3D there (Move To, with Duration 0), and name it on the way back.")
+			"came along, and nobody else does. Put every player into the group player: where nobody is in it, only "
+			"one traveller counts as one, and the others as companions. One whom Instantiate makes there stands where "
+			"they are made, so make them at the player. To come back to where the player was, as after a battle, first "
+			"put a Marker2D or Marker3D there (Move To, with Duration 0), and name it on the way back.")
 			.shown_if(&K::goes_elsewhere);
 	setting<&K::arrive_at_variable>("Read the spot's name from this text variable instead, so two doors sharing one "
 									"template can each put the player in a different place.")
