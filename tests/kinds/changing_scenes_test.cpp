@@ -291,6 +291,41 @@ TEST_F(ChangingScenesTest, ACompanionWhomAScriptMakesArrivesLikeOneWhoWasThere) 
 	}
 }
 
+TEST_F(ChangingScenesTest, AHeroWhomOnlyAScriptLeadsIsToldToBeAPlayer) {
+	const char *const steers = "\tvelocity = Input.get_vector('ui_left', 'ui_right', 'ui_up', 'ui_down')";
+	struct Case {
+		const char *who, *does;
+		bool is_player, is_there, is_told;
+	};
+	for (const Case &each : {Case{"a hero", steers, false, true, true}, {"a player", steers, true, true, false},
+				 {"a hero in a film", steers, false, false, false},
+				 {"somebody to talk to", "\tif Input.is_action_just_pressed('ui_accept'): show()", false, true,
+						 false}}) {
+		SCOPED_TRACE(each.who);
+		warnings.clear();
+		Node *hall = put("Hall");
+		CharacterBody2D *body = memnew(CharacterBody2D);
+		body->set_name("Knight");
+		body->set_script(compiled(std::string("extends CharacterBody2D\nfunc _process(_delta):\n") + each.does));
+		body->set_visible(each.is_there);
+		if (each.is_player) {
+			body->add_to_group("player", true);
+		}
+		hall->add_child(body);
+		put("Gate", hall, Vector2(500, 0));
+		const CharString path = vformat("res://hall of %s.tscn", each.who).utf8();
+		file(path.get_data(), hall);
+		change(path.get_data(), {{"arrive_at", "Gate"}});
+		ASSERT_EQ(warnings.size(), each.is_told ? 1u : 0u);
+		if (each.is_told) {
+			EXPECT_TRUE(warnings[0].starts_with(
+					"Change Scene: Knight doesn't arrive at Gate in Hall, since nobody there is "
+					"in the group player."))
+					<< warnings[0];
+		}
+	}
+}
+
 TEST_F(ChangingScenesTest, WhatAFirstStateMakesAnewIsAsItWasLeft) {
 	const char *const path = "res://den.tscn";
 	const Ref<Resource> litter = make("SCInstantiateAction", {{"scene", files[0]}});

@@ -8,6 +8,7 @@ extends RefCounted
 
 const CarryOver := preload("tallowmere_carry_over.gd")
 const LeadingOut := preload("tallowmere_leading_out.gd")
+const ProjectFiles := preload("tallowmere_project_files.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const Story := preload("tallowmere_story.gd")
 const Visit := preload("tallowmere_visit.gd")
@@ -29,6 +30,9 @@ const ARRIVED_AS := &"_tallowmere_arrived_as"
 # A companion this near to the player is beside him; and a step to the side. In pixels, or in metres.
 const BESIDE := {TYPE_VECTOR2: 64.0, TYPE_VECTOR3: 2.0}
 const ASIDE := {TYPE_VECTOR2: Vector2(32, 0), TYPE_VECTOR3: Vector3(1, 0, 0)}
+
+# What scripts ask to steer somebody. Whoever only listens to the player asks whether a key was just pressed.
+const STEERING := ["Input.get_axis", "Input.get_vector", "Input.get_action_strength", "Input.is_action_pressed", "Input.is_key_pressed"]
 
 
 # Puts the player at the spot, and the companions who came along beside him: before the scene is in the tree, so that all machines
@@ -382,6 +386,23 @@ static func players_in(scene: Node) -> Array:
 			players.append(node)
 	# A lamp on the player may be carried over by a machine of its own.
 	return players.filter(func(node): return not players.any(func(other): return other.is_ancestor_of(node)))
+
+
+# A hero whom no door knows: he has no machine that carries over, and nobody there is in the group "player". Null when there is none.
+static func hero_left_out(scene: Node) -> Node:
+	var players := players_in(scene)
+	if players.any(_is_player):
+		return null
+	for body in scene.find_children("*", "CharacterBody2D", true, false) + scene.find_children("*", "CharacterBody3D", true, false):
+		if not players.has(body) and body.is_visible_in_tree() and body.can_process() and _is_steered(body.get_script()):
+			return body
+	return null
+
+
+# By a script of the project that asks which keys are held.
+static func _is_steered(script: Script) -> bool:
+	return ProjectFiles.is_own_script(script) and (STEERING.any(func(call): return script.source_code.contains(call))
+			or _is_steered(script.get_base_script()))
 
 
 # Those in the group "player" decide, and others only where there is none.

@@ -142,6 +142,8 @@ static func _be_there(scene: Variant, record: Dictionary, spot: StringName, put_
 			and not scene.find_child(spot, true, false)):
 		Warnings.say("Change Scene: there is no %s in %s to arrive at, so the player stays where the scene has them. "
 				% [spot, scene.name] + "Give a node there this name, or pick another under Arrive At.")
+	elif comes and spot and _runs(scene):
+		_warn_of_hero_left_out(scene, spot)
 	if record:
 		load(SCENE_RETURN).let_others_begin()
 	if _runs(scene):
@@ -155,6 +157,13 @@ static func _be_there(scene: Variant, record: Dictionary, spot: StringName, put_
 		Visit.now.saved_early.map(func(save): save.call())
 	if is_same(scene, Visit.now.coming):
 		Visit.now.coming = null
+
+
+static func _warn_of_hero_left_out(scene: Node, spot: StringName) -> void:
+	var hero := Doorway.hero_left_out(scene)
+	if hero:
+		Warnings.say(("Change Scene: %s doesn't arrive at %s in %s, since nobody there is in the group player. Put %s into it, in the Node "
+				+ "dock, under Groups.") % [hero.name, spot, scene.name, hero.name])
 
 
 # Not everybody's hero is in the group of players, and a script may lead him. But a title has nobody who could touch anything.
