@@ -371,6 +371,95 @@ TEST_F(KeptByScriptsTest, AGameIsLoadedInThePlaceInWhichItWasSaved) {
 	}
 }
 
+// Scripts count them in _ready, and a gate may wait until none is left.
+TEST_F(KeptByScriptsTest, ACoinThatIsPickedUpJustThenIsGone) {
+	for (const char *way : {"by_sound", "by_clip"}) {
+		Node *top = put("Level");
+		put("Hero", top, Vector2(), hero_design);
+		Node *coins = put("Coins", top);
+		for (const char *name : {"First", "Last"}) {
+			Node *coin = below(coins, "Area2D", name);
+			below(coin, "AudioStreamPlayer", "Sound");
+			below(coin, "AnimationPlayer", "Player");
+			coin->set_script(compiled(R"(extends Area2D
+func by_sound():
+	hide()
+	await $Sound.finished
+	queue_free()
+func by_clip():
+	var clip = Animation.new()
+	clip.track_set_path(clip.add_track(Animation.TYPE_METHOD), ".")
+	clip.track_insert_key(0, 0.9, {method = "queue_free", args = []})
+	$Player.add_animation_library("", AnimationLibrary.new())
+	$Player.get_animation_library("").add_animation("taken", clip)
+	$Player.play("taken")
+)"));
+		}
+		top->set_script(compiled("extends Node2D\n@onready var left := $Coins.get_child_count()"));
+		enter(top);
+		in_scene("Coins/First")->call(way);
+		const auto expect = [&](const char *how) { EXPECT_EQ(scene()->get("left"), Variant(1)) << way << how; };
+		save();
+		expect_loaded(expect);
+		in_scene("Coins/Last")->call(way);
+		change(CAVE);
+		change(LEVEL);
+		EXPECT_EQ(scene()->get("left"), Variant(0)) << way;
+	}
+}
+
+// Each sign puts itself into the hero's list as he comes to it.
+TEST_F(KeptByScriptsTest, WhatAHeroCanUseIsInHisListOnce) {
+	const auto area = [](Node *p_above, const char *p_name, const char *p_script) {
+		Node *made = below(p_above, "Area2D", p_name);
+		below(made, "CollisionShape2D", "Shape", {{"shape", rectangle(10, 10)}});
+		made->set_script(compiled(p_script));
+	};
+	Node *top = put("Level");
+	area(top, "Walker", "extends Area2D\nvar near := []\n");
+	area(top, "Sign",
+			"extends Area2D\nfunc _ready():\n\tarea_entered.connect(func(who): who.near.append(self))\n"
+			"\tarea_exited.connect(func(who): who.near.erase(self))\n");
+	enter(top);
+	run(0.1);
+	save();
+	expect_loaded([&](const char *how) {
+		run(0.2);
+		EXPECT_EQ(Array(in_scene("Walker")->get("near")).size(), 1) << how;
+	});
+}
+
+// Scripts put him into each level that they bring.
+TEST_F(KeptByScriptsTest, APlayerWhoWentFromLevelToLevelIsOneEachTime) {
+	Node *walker = put("Walker");
+	walker->add_to_group("player", true);
+	file("res://walker.tscn", walker);
+	file("res://first.tscn", put("First"));
+	file("res://second.tscn", put("Second"));
+	Node *top = put("Main");
+	put("Levels", top);
+	top->set_script(compiled(R"(extends Node2D
+var player: Node
+func _ready():
+	player = load("res://walker.tscn").instantiate()
+	go_to("first")
+func go_to(level):
+	if player.get_parent(): player.get_parent().remove_child(player)
+	for old in $Levels.get_children(): old.free()
+	$Levels.add_child(load("res://%s.tscn" % level).instantiate())
+	$Levels.get_child(0).add_child(player)
+)"));
+	enter(top);
+	scene()->call("go_to", "second");
+	for (int time = 0; time < 2; time++) {
+		save();
+		expect_loaded([&](const char *how) {
+			EXPECT_EQ(tree->get_nodes_in_group("player").size(), 1) << time << how;
+			EXPECT_TRUE(in_scene("Levels/Second/Walker")) << time << how;
+		});
+	}
+}
+
 // The locked door is here, too.
 TEST_F(KeptByScriptsTest, AKeyThatWasTakenIntoTheHandIsThereAgain) {
 	Node *top = put("Level");

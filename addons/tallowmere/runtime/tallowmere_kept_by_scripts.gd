@@ -345,6 +345,8 @@ static func _give_back(holder: Node, notes: Dictionary, nodes: Dictionary, is_ou
 		if (_is_list(now) and then is Dictionary
 				and ((_is_bag(now) and holder.is_node_ready()) or not _all_below(then).all(is_same.bind(NOBODY)))):
 			_fill(now, _found(then, now, nodes))
+			if now is Array and holder.is_inside_tree() and now.any(func(each): return each is Node) and _has_each_once(now):
+				_keep_each_once(now, holder.get_tree())
 		elif _is_list(now) and _all_in(now).any(_is_gone):
 			_fill(now, _left_in(now))
 		elif then is Array and not (_is_resource(now) and ProjectFiles.noted(now) == then):
@@ -356,6 +358,23 @@ static func _give_back(holder: Node, notes: Dictionary, nodes: Dictionary, is_ou
 		elif ((not then or is_same(then, NOBODY))
 				and (_is_gone(now) or (then and _is_there(now) and not is_outside))):
 			holder.set(variable, null)
+
+
+# Areas put themselves into a hero's list of what he can use, and do so once more as the engine tells them anew that he is there.
+static func _keep_each_once(list: Array, tree: SceneTree) -> void:
+	for step in 4:
+		await tree.physics_frame
+	if not _has_each_once(list):
+		for i in range(list.size() - 1, -1, -1):
+			if list.find(list[i]) < i:
+				list.remove_at(i)
+
+
+static func _has_each_once(list: Array) -> bool:
+	var once := {}
+	for each in list:
+		once[each] = true
+	return once.size() == list.size()
 
 
 # Place in the list -> what was there.

@@ -60,12 +60,21 @@ static func noted(scene: Node, everybody: SceneNodes) -> Dictionary:
 static func put_back(node: Node, connected: Array, nodes: Dictionary) -> void:
 	for about in connected.filter(func(each): return node.has_signal(each.signal)):
 		var to = nodes[about.to] if nodes.has(about.to) else node.get_tree().root.get_node_or_null(about.to)
-		if not is_instance_valid(to):
-			continue
-		if about.method == LAMBDA:
-			_warn_of_lambda(node, about.signal, to)
-		elif _may_be_called(to, about.method, about.signal):
-			_connect(node, about, Callable(to, about.method), nodes)
+		if is_instance_valid(to):
+			_put_one_back(node, about, to, nodes)
+
+
+static func _put_one_back(node: Node, about: Dictionary, to: Node, nodes: Dictionary) -> void:
+	# Many a script waits in _ready for a frame, until all are there, and would find it connected already.
+	if node.owner and to.owner and not node.is_connected(about.signal, Callable(to, about.method)):
+		for frame in 2:
+			await node.get_tree().process_frame
+			if not is_instance_valid(node) or not is_instance_valid(to) or not node.is_inside_tree():
+				return
+	if about.method == LAMBDA:
+		_warn_of_lambda(node, about.signal, to)
+	elif _may_be_called(to, about.method, about.signal):
+		_connect(node, about, Callable(to, about.method), nodes)
 
 
 static func _connect(node: Node, about: Dictionary, method: Callable, nodes: Dictionary) -> void:

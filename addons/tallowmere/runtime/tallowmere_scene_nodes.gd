@@ -370,7 +370,7 @@ static func have_scripts(nodes: Array) -> bool:
 static func spare_those_who_left(top: Node, there: Dictionary, record: Dictionary) -> void:
 	for path in there:
 		var node = there[path]
-		if (is_instance_valid(node) and record.nodes.get(path, {}).has("stands")
+		if (is_instance_valid(node) and node != top and record.nodes.get(path, {}).has("stands")
 				and record.gone.any(func(gone): return path.begins_with(gone + "/"))):
 			# Other instances below the node lose their owner, too.
 			for below in there:
@@ -431,6 +431,34 @@ static func _settle_at_once(character: Variant) -> void:
 # At the end of the frame, or after the delay of a machine.
 static func is_about_to_vanish(node: Node) -> bool:
 	return node.is_queued_for_deletion() or node.get_meta(GOES, 0) == node.get_instance_id()
+
+
+# As a coin is whose script frees it at the end of a clip, or after its sound. Nobody would end the latter, and scripts that count the coins
+# in _ready would count it.
+static func is_picked_up(node: Node) -> bool:
+	if not (node is CollisionObject2D or node is CollisionObject3D) or not ProjectFiles.is_own_script(node.get_script()):
+		return false
+	return node.get_children().any(func(part):
+		return (_frees_at_its_end(part, node) if part is AnimationPlayer
+				else not node.visible and part.has_signal(&"finished") and _is_awaited(part, &"finished")))
+
+
+static func _frees_at_its_end(player: AnimationPlayer, node: Node) -> bool:
+	if not player.is_playing():
+		return false
+	if not node.visible and _is_awaited(player, &"animation_finished"):
+		return true
+	var clip := player.get_animation(player.current_animation)
+	return range(clip.get_track_count()).any(func(track):
+		return (clip.track_get_type(track) == Animation.TYPE_METHOD
+				and player.get_node(player.root_node).get_node_or_null(clip.track_get_path(track)) == node
+				and range(clip.track_get_key_count(track)).any(func(key):
+					return clip.method_track_get_name(track, key) == &"queue_free")))
+
+
+# By an await in a script.
+static func _is_awaited(part: Node, told: StringName) -> bool:
+	return part.get_signal_connection_list(told).any(func(each): return each.callable.get_method() == &"_signal_callback")
 
 
 static func is_put_away(node: Node) -> bool:

@@ -210,7 +210,7 @@ func _has_opened_menu_for_saving(machine: SCMachine) -> bool:
 # What a warning announces is there then, instead of the warning.
 func _is_passing(node: Node) -> bool:
 	return (node.has_meta(SceneNodes.ONLY_FOR_NOW) or node.has_meta(SceneNodes.ANNOUNCES)
-			or (node != _scene and SceneNodes.is_about_to_vanish(node) and not (_leaving.has(node) or _has_yet_to_act(node))))
+			or (node != _scene and (SceneNodes.is_about_to_vanish(node) or SceneNodes.is_picked_up(node)) and not (_leaving.has(node) or _has_yet_to_act(node))))
 
 
 func _sent_away() -> Array:
