@@ -460,6 +460,25 @@ func go_to(level):
 	}
 }
 
+// It counts them as they leave.
+TEST_F(KeptByScriptsTest, AGateStaysShutUntilTheLastOneIsBeaten) {
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), hero_design);
+	Node *foes = put_plain("Foes", top);
+	for (const char *name : {"First", "Second", "Last"}) {
+		put_plain(name, foes);
+	}
+	top->set_script(compiled("extends Node2D\n@onready var left := $Foes.get_child_count()\n"
+							 "func _ready(): $Foes.child_exiting_tree.connect(func(_foe): left -= 1)\n"));
+	enter(top);
+	in_scene("Foes/First")->call("free");
+	save();
+	expect_loaded([&](const char *how) { EXPECT_EQ(scene()->get("left"), Variant(2)) << how; });
+	change(CAVE);
+	change(LEVEL);
+	EXPECT_EQ(scene()->get("left"), Variant(2));
+}
+
 // The locked door is here, too.
 TEST_F(KeptByScriptsTest, AKeyThatWasTakenIntoTheHandIsThereAgain) {
 	Node *top = put("Level");

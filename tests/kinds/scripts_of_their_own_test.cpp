@@ -535,6 +535,48 @@ func count_down():
 	memdelete(game);
 }
 
+// What a Timer has done since the level began, it does once more as the scripts begin anew. But it did so once.
+TEST_F(ScriptsOfTheirOwnTest, HaveWhatATimerDidOnlyOnce) {
+	file("res://bat.tscn", put("Bat"));
+	Node *game = autoload("Game", compiled("extends Node\nvar bag := []"));
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), hero_design);
+	for (const char *name : {"Gift", "Bomb"}) {
+		below(top, "Timer", name, {{"one_shot", true}, {"wait_time", 0.2}});
+	}
+	put("Cage", top);
+	top->set_script(compiled(R"(extends Node2D
+var is_lit := false
+var has_exploded := false
+func _ready():
+	$Gift.timeout.connect(give)
+	$Bomb.timeout.connect(func(): has_exploded = true)
+	for timer in [$Gift, $Bomb]: timer.start()
+func give():
+	is_lit = true
+	$/root/Game.bag.append("lamp")
+	$Cage.add_child(load("res://bat.tscn").instantiate())
+	$Cage.add_child.call_deferred(load("res://bat.tscn").instantiate())
+	add_child(load("res://bat.tscn").instantiate())
+)"));
+	enter(top);
+	run(0.1);
+	in_scene("Bomb")->call("stop");
+	run(0.4);
+	ASSERT_EQ(in_scene("Cage")->get_child_count(), 2);
+	in_scene("Bat")->call("free");
+	save();
+	expect_loaded([&](const char *how) {
+		run(0.5);
+		EXPECT_TRUE(scene()->get("is_lit")) << how;
+		EXPECT_FALSE(scene()->get("has_exploded")) << how;
+		EXPECT_EQ(Array(game->get("bag")).size(), 1) << how;
+		EXPECT_EQ(in_scene("Cage")->get_child_count(), 2) << how;
+		EXPECT_FALSE(in_scene("Bat")) << how;
+	});
+	memdelete(game);
+}
+
 // He would fall once the lift set out from its place in the file. But a spawner isn't to send all of its enemies once more.
 TEST_F(ScriptsOfTheirOwnTest, HaveTheHeroStandOnTheirLift) {
 	Node *top = put("Level");

@@ -78,14 +78,31 @@ static func _may_hold_nodes(script: Script) -> Array:
 		).map(func(property): return property.name)
 
 
-# Autoload -> variable -> the number, text or flag in it.
+# Autoload -> variable -> the number, text or flag in it, or a copy of a list that holds no nodes.
 static func plain_values_outside(scene: Node) -> Dictionary:
 	var values := {}
 	for top in scene.get_tree().root.get_children():
 		for property in _variables_of(top.get_script()) if top != scene else []:
-			if typeof(top.get(property.name)) in [TYPE_BOOL, TYPE_INT, TYPE_FLOAT, TYPE_STRING]:
-				values.get_or_add(top, {})[property.name] = top.get(property.name)
+			var value = top.get(property.name)
+			if typeof(value) in [TYPE_BOOL, TYPE_INT, TYPE_FLOAT, TYPE_STRING]:
+				values.get_or_add(top, {})[property.name] = value
+			elif _is_list(value) and not _all_below(value).any(func(each): return _is_gone(each) or each is Node):
+				values.get_or_add(top, {})[property.name] = value.duplicate(true)
 	return values
+
+
+# `values`: of the same function.
+static func put_plain_values_back(values: Dictionary) -> void:
+	for holder in values:
+		for variable in values[holder]:
+			var then = values[holder][variable]
+			var now = holder.get(variable)
+			if typeof(now) == typeof(then) and now == then:
+				continue
+			if _is_list(now) and _is_list(then) and not now.is_read_only():
+				now.assign(then)
+			else:
+				holder.set(variable, then)
 
 
 # Whoever steps on a grid knows by himself in which cell he is, and whither he goes. In _ready, he takes that from where the scene's

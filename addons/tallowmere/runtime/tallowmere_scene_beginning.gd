@@ -89,11 +89,19 @@ static func _note(scene: Node, own: Dictionary) -> void:
 	Visit.now.sent_away += own.keys().filter(func(path):
 		return not is_instance_valid(own[path]) or own[path].is_queued_for_deletion())
 	for node in scene.find_children("*", "", true, false):
+		if node is Timer and node.one_shot and not node.is_stopped():
+			_note_countdown(node, Visit.now.countdowns)
 		var first := {}
 		for look in _looks_of_class(node):
 			first[look] = node.get(look)
 		Visit.now.first_looks[node.get_instance_id()] = first
 	_note_late.call_deferred(scene)
+
+
+static func _note_countdown(timer: Timer, countdowns: Dictionary) -> void:
+	var id := timer.get_instance_id()
+	countdowns[id] = true
+	timer.timeout.connect(func(): countdowns.erase(id), CONNECT_ONE_SHOT)
 
 
 static func _looks_of_class(node: Node) -> Array:
@@ -125,14 +133,14 @@ static func _catch_up(scene: Node, record: Dictionary, others: Array, age: float
 			player.advance(age)
 	# Get ready! One that repeats counts down once more: it may have sent enemies, or paid coins.
 	for timer: Timer in scene.find_children("*", "Timer", true, false) if age else []:
-		var left = record.nodes.get(str(scene.get_path_to(timer)), {}).get("time_left", 0.0)
-		if timer.one_shot and not timer.is_stopped() and timer.time_left <= age and is_zero_approx(left):
+		var about: Dictionary = record.nodes.get(str(scene.get_path_to(timer)), {})
+		if about.has("is_called_off"):
+			timer.stop()
+		elif (timer.one_shot and not timer.is_stopped() and timer.time_left <= age
+				and is_zero_approx(about.get("time_left", 0.0))):
 			timer.stop()
 			timer.timeout.emit()
-	for autoload in paid:
-		for variable in paid[autoload]:
-			if not is_same(autoload.get(variable), paid[autoload][variable]):
-				autoload.set(variable, paid[autoload][variable])
+	KeptByScripts.put_plain_values_back(paid)
 
 
 # What plays for ever begins from where the scene's file has it: a platform would set out from where the record puts it, farther away

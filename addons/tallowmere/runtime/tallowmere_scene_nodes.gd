@@ -338,7 +338,19 @@ static func _let_go_once_ready(node: Node, top: Node, silent: Dictionary, is_rep
 		part.set_block_signals(false)
 	above.add_child(node, false, Node.INTERNAL_MODE_DISABLED if is_replaced else Node.INTERNAL_MODE_BACK)
 	node.owner = owner
-	top.ready.connect(node.free, CONNECT_ONE_SHOT)
+	var id := node.get_instance_id()
+	top.ready.connect(func(): _free_unheard(instance_from_id(id)), CONNECT_ONE_SHOT)
+
+
+# Whoever counts those that leave the one above them hasn't counted this one.
+static func _free_unheard(node: Node) -> void:
+	var above := node.get_parent() if node else null
+	if above:
+		above.set_block_signals(true)
+	if node:
+		node.free()
+	if above:
+		above.set_block_signals(false)
 
 
 # A beaten boss would have an autoload play his music, and nobody would end it. `silent`: script -> the same, but for what it does as
@@ -376,7 +388,10 @@ static func spare_those_who_left(top: Node, there: Dictionary, record: Dictionar
 			for below in there:
 				if (is_instance_valid(there[below]) and (below + "/").begins_with(path + "/")
 						and (below == path or there[below].scene_file_path)):
-					keep_home(there[below], below)
+					if made_of(there[below]):
+						keep_name(there[below], below)
+					else:
+						keep_home(there[below], below)
 			move(node, top, node.name)
 
 

@@ -42,6 +42,8 @@ var sent_away := []
 var first_looks := {}
 # The ids of those whose scripts had changed the lists that they hold.
 var dealt := []
+# The ids of the Timers that ran then and haven't run out since. As keys.
+var countdowns := {}
 # Which looks they were given back before _ready, by their ids.
 var handed_looks := {}
 # What of that has changed a moment later.
