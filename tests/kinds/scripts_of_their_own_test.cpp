@@ -541,7 +541,7 @@ TEST_F(ScriptsOfTheirOwnTest, HaveWhatATimerDidOnlyOnce) {
 	Node *game = autoload("Game", compiled("extends Node\nvar bag := []"));
 	Node *top = put("Level");
 	put("Hero", top, Vector2(), hero_design);
-	for (const char *name : {"Gift", "Bomb"}) {
+	for (const char *name : {"Gift", "Bomb", "Wave"}) {
 		below(top, "Timer", name, {{"one_shot", true}, {"wait_time", 0.2}});
 	}
 	put("Cage", top);
@@ -551,7 +551,11 @@ var has_exploded := false
 func _ready():
 	$Gift.timeout.connect(give)
 	$Bomb.timeout.connect(func(): has_exploded = true)
-	for timer in [$Gift, $Bomb]: timer.start()
+	$Wave.timeout.connect(send)
+	for timer in [$Gift, $Bomb, $Wave]: timer.start()
+func send():
+	set_meta("wave", get_meta("wave", 0) + 1)
+	if get_meta("wave") < 3: $Wave.start(0.1)
 func give():
 	is_lit = true
 	$/root/Game.bag.append("lamp")
@@ -570,6 +574,7 @@ func give():
 		run(0.5);
 		EXPECT_TRUE(scene()->get("is_lit")) << how;
 		EXPECT_FALSE(scene()->get("has_exploded")) << how;
+		EXPECT_EQ(scene()->get_meta("wave"), Variant(3)) << how;
 		EXPECT_EQ(Array(game->get("bag")).size(), 1) << how;
 		EXPECT_EQ(in_scene("Cage")->get_child_count(), 2) << how;
 		EXPECT_FALSE(in_scene("Bat")) << how;

@@ -50,8 +50,8 @@ static func note(node: Node, fresh: Node, about: Dictionary, scene: Node) -> voi
 			# 0 means that it stands, and a file has 14 decimals.
 			about.time_left = 0.0 if node.is_stopped() else maxf(node.time_left, 1e-6)
 		_note(about, "is_held", node.paused)
-		# As that of a bomb is whose wire the player has cut.
-		_note(about, "is_called_off", node.is_stopped() and Visit.now.countdowns.has(node.get_instance_id()))
+		if Visit.now.countdowns.has(node.get_instance_id()):
+			about.ended = Visit.now.countdowns[node.get_instance_id()]
 	elif node is SCDataNode and node.data and node.data.definition:
 		_note(about, "fields", _fields_that_differ(node, fresh))
 	elif node is SCInventory:

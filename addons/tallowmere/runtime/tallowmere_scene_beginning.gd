@@ -90,7 +90,7 @@ static func _note(scene: Node, own: Dictionary) -> void:
 		return not is_instance_valid(own[path]) or own[path].is_queued_for_deletion())
 	for node in scene.find_children("*", "", true, false):
 		if node is Timer and node.one_shot and not node.is_stopped():
-			_note_countdown(node, Visit.now.countdowns)
+			_count_ends(node, Visit.now.countdowns)
 		var first := {}
 		for look in _looks_of_class(node):
 			first[look] = node.get(look)
@@ -98,10 +98,10 @@ static func _note(scene: Node, own: Dictionary) -> void:
 	_note_late.call_deferred(scene)
 
 
-static func _note_countdown(timer: Timer, countdowns: Dictionary) -> void:
+static func _count_ends(timer: Timer, countdowns: Dictionary) -> void:
 	var id := timer.get_instance_id()
-	countdowns[id] = true
-	timer.timeout.connect(func(): countdowns.erase(id), CONNECT_ONE_SHOT)
+	countdowns[id] = 0
+	timer.timeout.connect(func(): countdowns[id] += 1)
 
 
 static func _looks_of_class(node: Node) -> Array:
@@ -133,14 +133,19 @@ static func _catch_up(scene: Node, record: Dictionary, others: Array, age: float
 			player.advance(age)
 	# Get ready! One that repeats counts down once more: it may have sent enemies, or paid coins.
 	for timer: Timer in scene.find_children("*", "Timer", true, false) if age else []:
-		var about: Dictionary = record.nodes.get(str(scene.get_path_to(timer)), {})
-		if about.has("is_called_off"):
-			timer.stop()
-		elif (timer.one_shot and not timer.is_stopped() and timer.time_left <= age
-				and is_zero_approx(about.get("time_left", 0.0))):
-			timer.stop()
-			timer.timeout.emit()
+		if timer.one_shot and not timer.is_stopped():
+			_catch_up_timer(timer, record.nodes.get(str(scene.get_path_to(timer)), {}), age)
 	KeptByScripts.put_plain_values_back(paid)
+
+
+# The wire of a bomb may have been cut before it went off, and what has sent one wave after another isn't to send the next one.
+static func _catch_up_timer(timer: Timer, about: Dictionary, age: float) -> void:
+	var times: int = about.get("ended", int(timer.time_left <= age))
+	if is_zero_approx(about.get("time_left", 0.0)):
+		timer.stop()
+		if times == 1:
+			timer.timeout.emit()
+	Visit.now.countdowns[timer.get_instance_id()] = times
 
 
 # What plays for ever begins from where the scene's file has it: a platform would set out from where the record puts it, farther away

@@ -42,7 +42,7 @@ var sent_away := []
 var first_looks := {}
 # The ids of those whose scripts had changed the lists that they hold.
 var dealt := []
-# The ids of the Timers that ran then and haven't run out since. As keys.
+# One-shot Timers that ran then, by their ids -> how often they have run out since.
 var countdowns := {}
 # Which looks they were given back before _ready, by their ids.
 var handed_looks := {}
