@@ -609,6 +609,46 @@ TEST_F(ScriptsOfTheirOwnTest, HaveTheHeroStandOnTheirLift) {
 	});
 }
 
+// Else nobody could jump from one to the other any more.
+TEST_F(ScriptsOfTheirOwnTest, HaveTheirPlatformMeetOneThatAClipMoves) {
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), hero_design);
+	Node *ferry = below(top, "AnimatableBody2D", "Ferry", {{"sync_to_physics", false}});
+	const Ref<Resource> clip = make("Animation");
+	clip->set("length", 2.0);
+	clip->set("loop_mode", 1);
+	clip->call("track_set_path", clip->call("add_track", 0), NodePath(".:position:y"));
+	for (int i = 0; i < 3; i++) {
+		clip->call("track_insert_key", 0, double(i), i == 1 ? 100.0 : 0.0);
+	}
+	const Ref<Resource> clips = make("AnimationLibrary");
+	clips->call("add_animation", "sail", clip);
+	Node *player = below(ferry, "AnimationPlayer", "Player");
+	player->call("add_animation_library", "", clips);
+	player->set("autoplay", "sail");
+	below(top, "AnimatableBody2D", "Lift", {{"sync_to_physics", false}});
+	Node *lever = put("Lever", top);
+	below(lever, "RemoteTransform2D", "RemoteTransform2D", {{"remote_path", NodePath("../../Lift")}});
+	lever->set_script(compiled("extends Node2D\nfunc _ready():\n\tvar ways = create_tween().set_loops()\n"
+							   "\tways.tween_property($RemoteTransform2D, 'position:y', 100.0, 1.0)\n"
+							   "\tways.tween_property($RemoteTransform2D, 'position:y', 0.0, 1.0)\n"));
+	enter(top);
+	const auto expect = [&](const char *how) {
+		run(0.1);
+		EXPECT_LT(std::abs(place_of("Lift").y - place_of("Ferry").y), 8) << how;
+	};
+	run(0.7);
+	expect("at first");
+	save();
+	expect_loaded(expect);
+	for (int visit = 0; visit < 2; visit++) {
+		change(CAVE);
+		change(LEVEL);
+		expect("behind a door");
+		run(0.3);
+	}
+}
+
 // The player has read on a note how the safe is opened.
 TEST_F(ScriptsOfTheirOwnTest, ChooseTheSameByChanceInALoadedGame) {
 	const Ref<GDScript> chooses = compiled("extends Node2D\nvar code := 0\nfunc _ready(): code = randi()\n");

@@ -27,7 +27,7 @@ static func renew(record: Variant) -> void:
 
 
 static func _fill_in(record: Dictionary) -> void:
-	record.merge({"age": 0.0, "chance": 0, "language": TranslationServer.get_locale(), "sent_away": [],
+	record.merge({"age": 0.0, "age_before": 0.0, "chance": 0, "language": TranslationServer.get_locale(), "sent_away": [],
 			"first_made": {"": 1}, "aside": {}, "kept": {}, "open_menus": [], "loot": [], "travellers": [], "camera_limits": {},
 			"left_behind": [], "beginning": {}, "outside": {}, "focus": "", "came_from": "", "way_out": {},
 			"others": {}, "put_away": [], "shared": {}})

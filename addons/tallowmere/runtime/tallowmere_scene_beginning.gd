@@ -43,6 +43,7 @@ static func expect(scene: Node, record: Dictionary, age: float) -> void:
 	if SceneNodes.have_scripts(own.values() + [scene]):
 		_let_dice_fall(scene, record.get("chance", 0) if age else 0)
 		Visit.now.began_at = SCMachineBase.native_helper(&"played_seconds", []) - age
+		Visit.now.age_before = record.get("age_before", 0.0) + (0.0 if age else record.get("age", 0.0))
 		for region in own.values().filter(func(node): return node is NavigationRegion2D or node is NavigationRegion3D):
 			region.bake_finished.connect(region.set_meta.bind(BAKED, true))
 		for path in gone:
@@ -149,22 +150,27 @@ static func _catch_up_timer(timer: Timer, about: Dictionary, age: float) -> void
 
 
 # What plays for ever begins from where the scene's file has it: a platform would set out from where the record puts it, farther away
-# each time. In a loaded game, whoever stands on that stays there. But a spawner isn't to make all of its enemies once more.
+# each time. Whoever stands on that stays there, and those that meet do so on each visit. But a spawner isn't to make all of its enemies once more.
 static func _catch_up_tweens(scene: Node, tweens: Array, age: float) -> void:
 	var bodies := scene.find_children("*", "CollisionObject2D", true, false) + scene.find_children("*", "CollisionObject3D", true, false)
 	# Those tell their place only with the next physics step, and each way begins where the one before has ended.
 	var late := bodies.filter(func(body): return body.get(&"sync_to_physics"))
 	late.map(func(body): body.sync_to_physics = false)
-	var places := func(): return bodies.filter(is_instance_valid).map(func(body): return body.global_transform)
+	# They lead a body only when that is asked for.
+	var leading := scene.find_children("*", "RemoteTransform2D", true, false) + scene.find_children("*", "RemoteTransform3D", true, false)
+	var places := func():
+		leading.filter(is_instance_valid).map(func(node): node.force_update_transform())
+		return bodies.filter(is_instance_valid).map(func(body): return body.global_transform)
+	var whole := Visit.now.age_before + age
 	for tween in tweens:
 		if tween.get_loops_left() > 0:
 			tween.custom_step(age)
 			continue
 		var before: Array = places.call()
-		var first := minf(age, 1.0 / Engine.physics_ticks_per_second)
+		var first := minf(whole, 1.0 / Engine.physics_ticks_per_second)
 		tween.custom_step(first)
 		if places.call() != before:
-			tween.custom_step(age - first)
+			tween.custom_step(whole - first)
 	late.filter(is_instance_valid).map(func(body): body.sync_to_physics = true)
 
 

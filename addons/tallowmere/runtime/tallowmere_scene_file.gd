@@ -20,7 +20,7 @@ const ProjectFiles := preload("tallowmere_project_files.gd")
 # global variables that hold nodes of the scene. `sent_away` are the paths of those whom scripts had freed as the scene began,
 # and `first_made` the files of what they had made, and how many of each. `aside`: see tallowmere_scene_origins.gd, and
 # `kept`: tallowmere_kept_by_scripts.gd.
-const SCENE := {"scene": TYPE_STRING, "age": TYPE_FLOAT, "chance": TYPE_INT, "language": TYPE_STRING,
+const SCENE := {"scene": TYPE_STRING, "age": TYPE_FLOAT, "age_before": TYPE_FLOAT, "chance": TYPE_INT, "language": TYPE_STRING,
 		"gone": TYPE_ARRAY, "sent_away": TYPE_ARRAY, "first_made": TYPE_DICTIONARY, "aside": TYPE_DICTIONARY,
 		"kept": TYPE_DICTIONARY, "nodes": TYPE_DICTIONARY, "open_menus": TYPE_ARRAY, "loot": TYPE_ARRAY, "travellers": TYPE_ARRAY,
 		"camera_limits": TYPE_DICTIONARY, "left_behind": TYPE_ARRAY, "beginning": TYPE_DICTIONARY, "outside": TYPE_DICTIONARY,

@@ -110,8 +110,8 @@ static func _begin(scene: Node, with_travellers: bool, saving: Variant = null, g
 
 func _note_scene() -> Dictionary:
 	var nodes := _note_all()
-	return {"scene": _scene.scene_file_path, "age": SceneBeginning.seconds_since(), "chance": Visit.now.chance,
-			"language": Visit.now.language, "gone": _gone(), "sent_away": _sent_away(),
+	return {"scene": _scene.scene_file_path, "age": SceneBeginning.seconds_since(), "age_before": Visit.now.age_before,
+			"chance": Visit.now.chance, "language": Visit.now.language, "gone": _gone(), "sent_away": _sent_away(),
 			"first_made": Visit.now.first_made, "aside": _origins.aside, "nodes": nodes,
 			"kept": KeptByScripts.noted(_scene, _everybody, _there), "shared": _shared(), "open_menus": _open_menus,
 			"loot": SceneLoot.noted(_scene),

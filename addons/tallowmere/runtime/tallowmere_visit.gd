@@ -17,6 +17,8 @@ var is_first := false
 var begins_again := false
 # How long the game had been played when its scripts began, or would have been. INF without any.
 var began_at := INF
+# For how long the scene had been played on earlier visits.
+var age_before := 0.0
 # By which the dice of its scripts fell as they began, and in which language they spoke.
 var chance := 0
 var language := TranslationServer.get_locale()

@@ -27,6 +27,8 @@ void SCChangeSceneAction::_bind_methods() {
 			 "died there, so what shuts behind them, such as the bars of an arena, has to open on an event, such as "
 			 "hero_died, that they send to Every Machine as they die. Gates that a script opens in _ready stay shut, "
 			 "too: have it open them also as the player dies or leaves, such as with $Hero.died.connect(open_gates). "
+			 "Whoever has chased the player to the door still stands there when they come back. Let a script put him at "
+			 "his post in _ready, behind await get_tree().physics_frame. "
 			 "Whoever comes back finds this machine in the state from which something outside last led it on: the "
 			 "player, a touch, another machine, or what a Check "
 			 "found. What it did there isn't done again, so a door that a key has opened stays open. If nothing "
