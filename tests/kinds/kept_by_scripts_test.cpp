@@ -371,6 +371,62 @@ TEST_F(KeptByScriptsTest, AGameIsLoadedInThePlaceInWhichItWasSaved) {
 	}
 }
 
+// It would cover the map for ever, since no script waits for its end in the loaded game. But somebody may as well wait for a walker.
+TEST_F(KeptByScriptsTest, AnAwaitedBattleIsOverInALoadedGame) {
+	const Ref<GDScript> ends = compiled("extends Node\nsignal ended");
+	Node *top = put("Level");
+	for (const char *type : {"CanvasLayer", "Node2D"}) {
+		Node *fight = below(top, type, type);
+		fight->set_script(ends);
+		top->remove_child(fight);
+		file(("res://" + std::string(type) + ".tscn").c_str(), fight);
+	}
+	put("Hero", top, Vector2(), hero_design);
+	top->set_script(compiled(
+			"extends Node2D\nfunc begin(type, name):\n\tvar made = load('res://%s.tscn' % type).instantiate()\n"
+			"\tmade.name = name\n\tadd_child(made)\n\tawait made.ended\n\tmade.queue_free()\n"
+			"func _ready(): begin('CanvasLayer', 'Intro')\n"));
+	enter(top);
+	scene()->call("begin", "CanvasLayer", "Battle");
+	scene()->call("begin", "Node2D", "Walker");
+	save();
+	expect_loaded([&](const char *how) {
+		EXPECT_FALSE(in_scene("Battle")) << how;
+		EXPECT_TRUE(in_scene("Walker")) << how;
+		ASSERT_TRUE(in_scene("Intro")) << how;
+		in_scene("Intro")->emit_signal("ended");
+		run(0.1);
+		EXPECT_FALSE(in_scene("Intro")) << how;
+	});
+}
+
+// It was filled with as much as the last time, but some of that was used up meanwhile.
+TEST_F(KeptByScriptsTest, TheBarShowsWhatIsInTheBagBehindADoor) {
+	Node *bag = autoload("Bag",
+			compiled("extends Node\nsignal changed\nvar things := []\n"
+					 "func have(all):\n\tthings = all\n\tchanged.emit()\n"));
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), hero_design);
+	below(below(top, "CanvasLayer", "Screen"), "HBoxContainer", "Bar")
+			->set_script(
+					compiled("extends HBoxContainer\nfunc _ready():\n\t$/root/Bag.changed.connect(fill)\n\tfill()\n"
+							 "func fill():\n\tfor each in get_children(): each.queue_free()\n"
+							 "\tfor each in $/root/Bag.things:\n\t\tvar slot = Button.new()\n"
+							 "\t\tslot.text = each\n\t\tadd_child(slot)\n"
+							 "func shown(): return get_children().map(func(slot): return slot.text)\n"));
+	bag->call("have", Array::make("key"));
+	enter(top);
+	for (const Array &found : {Array::make("crown"), Array(), Array::make("lamp", "rope")}) {
+		bag->call("have", Array());
+		run(0.1);
+		change(CAVE);
+		bag->call("have", found);
+		change(LEVEL);
+		EXPECT_EQ(in_scene("Screen/Bar")->call("shown"), Variant(found));
+	}
+	memdelete(bag);
+}
+
 // Scripts count them in _ready, and a gate may wait until none is left.
 TEST_F(KeptByScriptsTest, ACoinThatIsPickedUpJustThenIsGone) {
 	for (const char *way : {"by_sound", "by_clip"}) {

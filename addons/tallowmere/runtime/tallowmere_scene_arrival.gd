@@ -50,6 +50,7 @@ static func _follow_up_scripts(scene: Node) -> void:
 	for node in all.filter(func(each): return each != scene and SceneNodes.made_of(each)):
 		var kind := SceneNodes.made_of(node)
 		Visit.now.first_made[kind] = Visit.now.first_made.get(kind, 0) + 1
+	SceneBeginning.note_rows_filled_from_outside(scene, all)
 	SceneTiles.note_at_first(all)
 
 

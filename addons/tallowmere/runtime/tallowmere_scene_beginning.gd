@@ -5,6 +5,7 @@
 extends RefCounted
 
 const KeptByScripts := preload("tallowmere_kept_by_scripts.gd")
+const ProjectFiles := preload("tallowmere_project_files.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const Visit := preload("tallowmere_visit.gd")
 
@@ -247,6 +248,33 @@ static func replaced_by(newcomer: String, kind: String, record: Dictionary) -> A
 	return alike + beside.filter(func(path):
 		var made = record.nodes[path].get("made")
 		return made in record.first_made and made != kind and not Visit.now.first_made.has(made))
+
+
+# Rows on the screen that a script fills as it hears from outside of the scene, such as from the bag in an autoload. What lies in there, that
+# one knows, also where just as much does as the last time.
+static func note_rows_filled_from_outside(scene: Node, nodes: Array) -> void:
+	var are_filled := {}
+	for node in nodes:
+		var row: Node = node.get_parent() if not node.owner and SceneNodes.made_of(node) else null
+		if row is Container and not are_filled.has(row):
+			are_filled[row] = is_filled_from_outside(row, scene)
+		if are_filled.get(row):
+			Visit.now.first_made[SceneNodes.made_of(node)] = REMEMBERED
+
+
+static func is_filled_from_outside(row: Node, scene: Node) -> bool:
+	var above := row if row is Container else null
+	while above and above != scene and (above is Control or above is CanvasLayer):
+		if ProjectFiles.is_own_script(above.get_script()) and above.get_incoming_connections().any(_is_told_from_outside.bind(scene)):
+			return true
+		above = above.get_parent()
+	return false
+
+
+static func _is_told_from_outside(connection: Dictionary, scene: Node) -> bool:
+	var teller: Object = connection.signal.get_object()
+	return (teller is Node and ProjectFiles.is_own_script(teller.get_script()) and teller != scene
+			and not scene.is_ancestor_of(teller))
 
 
 # The last animal may have been sold meanwhile. Gives the paths of such.

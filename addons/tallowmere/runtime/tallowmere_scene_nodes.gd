@@ -471,6 +471,14 @@ static func _frees_at_its_end(player: AnimationPlayer, node: Node) -> bool:
 					return clip.method_track_get_name(track, key) == &"queue_free")))
 
 
+# As a battle is, or a talk, that a script has put over the map, and frees once it tells how that has ended. In a loaded game, nobody would
+# wait for that any more, and the map would be covered for ever. What _ready has put there, it will wait for again.
+static func is_page_waited_for(node: Node) -> bool:
+	return ((node is CanvasLayer or node is Control) and ProjectFiles.is_own_script(node.get_script()) and made_of(node) != ""
+			and not Visit.now.made_by_scripts.values().has(node.get_instance_id())
+			and node.get_script().get_script_signal_list().any(func(told): return _is_awaited(node, told.name)))
+
+
 # By an await in a script.
 static func _is_awaited(part: Node, told: StringName) -> bool:
 	return part.get_signal_connection_list(told).any(func(each): return each.callable.get_method() == &"_signal_callback")

@@ -110,6 +110,7 @@ static func _begin(scene: Node, with_travellers: bool, saving: Variant = null, g
 
 func _note_scene() -> Dictionary:
 	var nodes := _note_all()
+	SceneBeginning.note_rows_filled_from_outside(_scene, _now.values())
 	return {"scene": _scene.scene_file_path, "age": SceneBeginning.seconds_since(), "age_before": Visit.now.age_before,
 			"chance": Visit.now.chance, "language": Visit.now.language, "gone": _gone(), "sent_away": _sent_away(),
 			"first_made": Visit.now.first_made, "aside": _origins.aside, "nodes": nodes,
@@ -209,8 +210,9 @@ func _has_opened_menu_for_saving(machine: SCMachine) -> bool:
 # node that is about to vanish has gone by the time that the player comes back, unless it saves the game and does more behind that.
 # What a warning announces is there then, instead of the warning.
 func _is_passing(node: Node) -> bool:
-	return (node.has_meta(SceneNodes.ONLY_FOR_NOW) or node.has_meta(SceneNodes.ANNOUNCES)
-			or (node != _scene and (SceneNodes.is_about_to_vanish(node) or SceneNodes.is_picked_up(node)) and not (_leaving.has(node) or _has_yet_to_act(node))))
+	return (node.has_meta(SceneNodes.ONLY_FOR_NOW) or node.has_meta(SceneNodes.ANNOUNCES) or SceneNodes.is_page_waited_for(node)
+			or (node != _scene and (SceneNodes.is_about_to_vanish(node) or SceneNodes.is_picked_up(node))
+					and not (_leaving.has(node) or _has_yet_to_act(node))))
 
 
 func _sent_away() -> Array:
@@ -244,7 +246,8 @@ func _is_successor(path: String) -> bool:
 func _is_filled_anew(path: String) -> bool:
 	var inside: Array = _now[path].get_children().filter(func(node):
 		return not node.owner and not node.is_queued_for_deletion()) if _now[path] is Control else []
-	return inside and not inside.any(func(node): return Visit.now.made_by_scripts.has(_there.path_of.get(node)))
+	return (SceneBeginning.is_filled_from_outside(_now[path], _scene)
+			or (inside and not inside.any(func(node): return Visit.now.made_by_scripts.has(_there.path_of.get(node)))))
 
 
 # ---- What there is to say of them ----
