@@ -266,12 +266,17 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 					"func is_well(): return (bullets.all(func(each): return each and each.get_parent() == self)\n"
 					"\t\tand bullets.size() == 3 and get_children().filter(func(each): return "
 					"each.scene_file_path).size() == 4)\n"},
+			{"what an autoload and a hero both have",
+					"func _ready():\n\tvar tower = load('res://tower.tscn').instantiate()\n"
+					"\ttower.set_meta('about', $/root/Game.hero)\n\tadd_child(tower)\n"
+					"func is_well(): return is_same($Tower.get_meta('about'), $/root/Game.hero)\n"},
 			{"a key that is in the bag, or gone",
 					"func play():\n\t$/root/Game.has_key = true\n\t$Key.reparent($Bar)\n"
 					"func is_well(): return $Bar.has_node('Key') and not has_node('Key')\n"},
 	};
 	Node *game = autoload("Game",
-			compiled("extends Node\nvar has_key := false\nvar battle\nvar wave := []\nvar items := 3\nfunc hear(): "
+			compiled("extends Node\nvar has_key := false\nvar battle\nvar wave := []\nvar items := 3\n"
+					 "var hero := {level = 1}\nfunc hear(): "
 					 "pass\n"
 					 "var last: Dictionary:\n\tget: return [][0]\n"));
 	Node *guard = put_plain("Guard");

@@ -272,11 +272,14 @@ static func _hand_values(machine: SCMachine, values: Dictionary, top: Node) -> v
 	machine.handed_values = machine.handed_values.merged(NotedValues.all_found(values), true)
 
 
-# Scripts ask in _ready what they have noted there, such as that the countdown is over.
+# Scripts ask in _ready what they have noted there, such as that the countdown is over. But a list that they have just given a hero is one
+# that an autoload knows as well, so no copy takes its place.
 static func _give_metadata(node: Node, properties: Dictionary) -> void:
 	for property in properties:
 		if property.begins_with("metadata/") and not property.begins_with("metadata/tallowmere"):
-			node.set(property, properties[property])
+			var given = node.get(property)
+			if typeof(given) != typeof(properties[property]) or given != properties[property]:
+				node.set(property, properties[property])
 
 
 # What is made in a _ready asks for them, too.
