@@ -535,6 +535,35 @@ func count_down():
 	memdelete(game);
 }
 
+// The player has looked into the shop meanwhile, and nothing else would begin the next day.
+TEST_F(ScriptsOfTheirOwnTest, LeaveASummaryOpenWhoseButtonTheyWaitFor) {
+	const struct {
+		const char *waits, *begins;
+		bool is_open;
+	} cases[] = {
+			{"$Screen/Summary/Next.pressed.connect(begin)", "pass", true},
+			{"pass", "pass", false},
+			{"$Screen/Summary/Next.pressed.connect(begin)", "begin()", false},
+	};
+	for (const auto &each : cases) {
+		Node *top = put("Level");
+		put("Hero", top, Vector2(), hero_design);
+		Node *summary = below(below(top, "CanvasLayer", "Screen"), "Panel", "Summary", {{"visible", false}});
+		below(summary, "Button", "Next");
+		below(top, "Timer", "Day", {{"one_shot", true}, {"autostart", true}, {"wait_time", 0.3}});
+		top->set_script(compiled(std::string("extends Node2D\nfunc begin():\n\t$Screen/Summary.hide()\n\t$Day.start()\n"
+											 "func _ready():\n\t$Day.timeout.connect($Screen/Summary.show)\n\t") +
+				each.waits + "\n\t" + each.begins + "\n"));
+		enter(top);
+		run(0.5);
+		ASSERT_TRUE(in_scene("Screen/Summary")->get("visible"));
+		change(CAVE);
+		change(LEVEL);
+		EXPECT_EQ(in_scene("Screen/Summary")->get("visible"), Variant(each.is_open)) << each.begins;
+		EXPECT_EQ(in_scene("Day")->call("is_stopped"), Variant(std::string(each.begins) == "pass")) << each.begins;
+	}
+}
+
 // What a Timer has done since the level began, it does once more as the scripts begin anew. But it did so once.
 TEST_F(ScriptsOfTheirOwnTest, HaveWhatATimerDidOnlyOnce) {
 	file("res://bat.tscn", put("Bat"));

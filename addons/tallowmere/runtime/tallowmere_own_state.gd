@@ -126,8 +126,8 @@ static func put_back(node: Node, fresh: Node, about: Dictionary, scene: Node) ->
 		_travel(node, about.get("tree", {}))
 	elif node is Timer:
 		# One that a script has started as the scene came, such as before a race, comes to its end.
-		var is_begun: bool = (is_same(scene, Visit.now.coming) and not node.is_stopped() and not fresh.autostart
-				and not about.has("time_left"))
+		var is_begun: bool = (is_same(scene, Visit.now.coming) and not node.is_stopped()
+				and (about.get("time_left") == 0.0 if fresh.autostart else not about.has("time_left")))
 		# Earlier versions didn't note it.
 		if (about.has("time_left") or not fresh.autostart) and not is_begun:
 			_run_for(node, about.get("time_left", 0.0))

@@ -51,6 +51,7 @@ static func expect(scene: Node, record: Dictionary, age: float) -> void:
 			own.erase(path)
 		if not age:
 			_hand_looks(own, record.get("nodes", {}))
+		_let_timers_rest(own, record.get("nodes", {}), age)
 		scene.ready.connect(KeptByScripts.note_who_dealt.bind(KeptByScripts.bags_of(own.values() + [scene])), CONNECT_ONE_SHOT)
 		scene.ready.connect(_note.bind(scene, own), CONNECT_ONE_SHOT)
 		if record:
@@ -61,19 +62,48 @@ static func expect(scene: Node, record: Dictionary, age: float) -> void:
 			scene.ready.connect(func(): SCMachineBase.native_helper(&"end_pause_by_script", [tree]), CONNECT_ONE_SHOT)
 
 
-# Behind a door, scripts that show three hearts write over it where there were two. What they don't touch is as it was left. Not for
-# buttons: the game may wait for one of them.
+# Behind a door, scripts that show three hearts write over it where there were two. What they don't touch is as it was left. But nothing
+# with a button is hidden: the game may wait for that.
 static func _hand_looks(own: Dictionary, notes: Dictionary) -> void:
 	for path in own:
 		var properties: Dictionary = notes.get(path, {}).get("properties", {})
 		for look in HANDED:
-			if own[path] is Control and properties.has(look) and not has_buttons(own[path]):
+			if (own[path] is Control and properties.has(look)
+					and (not has_buttons(own[path]) or (look == &"visible" and properties[look] and not own[path] is BaseButton))):
 				own[path].set(look, properties[look])
 				Visit.now.handed_looks.get_or_add(own[path].get_instance_id(), []).append(look)
 
 
+# Those that stood, though they start by themselves. If one runs after _ready, a script has started it, as for a new day. In a loaded game,
+# those that run only once have yet to end what they ended then: see `_catch_up`.
+static func _let_timers_rest(own: Dictionary, notes: Dictionary, age: float) -> void:
+	for path in own:
+		if own[path] is Timer and notes.get(path, {}).get("time_left") == 0.0 and not (age and own[path].one_shot):
+			own[path].autostart = false
+
+
+# A panel on which the player has chosen to leave is shut. But a script may wait for another of its buttons, such as the one that begins
+# the next day.
+static func _shut_panels_of_doors(own: Dictionary) -> void:
+	for node in own.values().filter(is_instance_valid):
+		if &"visible" in Visit.now.handed_looks.get(node.get_instance_id(), []) and node.visible and is_panel_of_door(node):
+			node.hide()
+
+
+static func is_panel_of_door(node: Node) -> bool:
+	return has_buttons(node) and not (node.find_children("*", "BaseButton", true, false) + [node]).any(func(button):
+		return button is BaseButton and is_heard_by_scripts(button, &"pressed"))
+
+
 static func has_buttons(node: Node) -> bool:
 	return node is BaseButton or not node.find_children("*", "BaseButton", true, false).is_empty()
+
+
+static func is_heard_by_scripts(node: Node, told: StringName) -> bool:
+	return node.get_signal_connection_list(told).any(func(connection):
+		# A lambda that needs nothing of its node belongs to the script itself.
+		var hearing: Object = connection.callable.get_object()
+		return hearing and ProjectFiles.is_own_script(hearing if hearing is Script else hearing.get_script()))
 
 
 # In a loaded game, they fall in _ready as they did: the player has found the note that tells how to open the safe. `chance`: 0 when it
@@ -88,6 +118,7 @@ static func _let_dice_fall(scene: Node, chance: int) -> void:
 
 # Machines do nothing before that.
 static func _note(scene: Node, own: Dictionary) -> void:
+	_shut_panels_of_doors(own)
 	Visit.now.sent_away += own.keys().filter(func(path):
 		return not is_instance_valid(own[path]) or own[path].is_queued_for_deletion())
 	for node in scene.find_children("*", "", true, false):

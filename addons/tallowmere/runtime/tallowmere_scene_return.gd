@@ -641,7 +641,7 @@ func _known_better(node: Node, fresh: Node, about: Dictionary) -> Dictionary:
 		else:
 			properties.erase(look)
 	for property in CHOICES:
-		if (node.has_signal(CHOICES[property]) and _is_heard_by_scripts(node, CHOICES[property])
+		if (node.has_signal(CHOICES[property]) and SceneBeginning.is_heard_by_scripts(node, CHOICES[property])
 				and (property in news or not property in looks)):
 			properties[property] = node.get(property)
 	return better
@@ -697,7 +697,7 @@ func _counts(node: Node, look: StringName, then: Variant, is_new: bool, is_on_sc
 		return true
 	# A panel on which the player has chosen to leave, or a pause menu in which he has saved, is shut.
 	if look == &"visible" and is_on_screen:
-		return is_new or (not _record.outside.has("effects") and _runs_in_pauses(node) if _is_loaded else then and SceneBeginning.has_buttons(node))
+		return is_new or (not _record.outside.has("effects") and _runs_in_pauses(node) if _is_loaded else then and SceneBeginning.is_panel_of_door(node))
 	return is_new and not _is_loaded and (is_on_screen or look != &"text")
 
 
@@ -759,13 +759,6 @@ static func _runs_in_pauses(node: Node) -> bool:
 	while node and node.process_mode == Node.PROCESS_MODE_INHERIT:
 		node = node.get_parent()
 	return node and node.process_mode in [Node.PROCESS_MODE_ALWAYS, Node.PROCESS_MODE_WHEN_PAUSED]
-
-
-static func _is_heard_by_scripts(node: Node, told: StringName) -> bool:
-	return node.get_signal_connection_list(told).any(func(connection):
-		# A lambda that needs nothing of its node belongs to the script itself.
-		var hearing: Object = connection.callable.get_object()
-		return hearing and ProjectFiles.is_own_script(hearing if hearing is Script else hearing.get_script()))
 
 
 # Which bodies a joint holds, and how.
