@@ -1067,7 +1067,9 @@ TEST_F(ScriptsOfTheirOwnTest, LeaveTheScreenAsItWasBehindADoor) {
 	below(screen, "TextureRect", "Heart");
 	below(below(screen, "Panel", "Message"), "Label", "Text");
 	below(screen, "TextureProgressBar", "Boss");
+	below(screen, "Label", "Bag");
 	top->set_script(compiled("extends Node2D\nfunc _ready():\n\t$Screen/Heart.show()\n"
+							 "\t$Screen/Bag.set_deferred('text', get_tree().root.get_meta('bag', 'key'))\n"
 							 "\tfor each in ['Sword', 'Message', 'Boss']: get_node('Screen/' + each).hide()"));
 	enter(top);
 	const std::initializer_list<std::tuple<const char *, bool, bool>> cases = {{"Tip", false, false},
@@ -1077,7 +1079,10 @@ TEST_F(ScriptsOfTheirOwnTest, LeaveTheScreenAsItWasBehindADoor) {
 		in_scene((std::string("Screen/") + name).c_str())->set("visible", is_shown);
 	}
 	change(CAVE);
+	tree->get_root()->set_meta("bag", "key, lamp");
 	change(LEVEL);
+	EXPECT_EQ(in_scene("Screen/Bag")->get("text"), Variant("key, lamp"));
+	tree->get_root()->remove_meta("bag");
 	for (const auto &[name, is_shown, is_shown_later] : cases) {
 		EXPECT_EQ(in_scene((std::string("Screen/") + name).c_str())->get("visible"), Variant(is_shown_later)) << name;
 	}

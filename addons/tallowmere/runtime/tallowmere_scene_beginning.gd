@@ -12,7 +12,7 @@ const Visit := preload("tallowmere_visit.gd")
 const LOOKS := [&"visible", &"disabled", &"process_mode", &"input_pickable", &"text", &"monitoring", &"collision_layer",
 		&"collision_mask", &"emitting", &"enabled"]
 # Scripts mostly switch these only with set_deferred.
-const LATE := [&"disabled", &"process_mode", &"monitoring"]
+const LATE := [&"disabled", &"process_mode", &"monitoring", &"text"]
 # In the world, scripts mostly choose these by chance. So only whether they do so at all tells what they know.
 const CHOSEN := [&"position", &"rotation", &"scale", &"transform", &"modulate", &"texture", &"frame", &"transparency",
 		&"material_override", &"light_energy", &"light_color",
