@@ -80,6 +80,14 @@ TEST_F(ScriptsOfTheirOwnTest, KeepNothingOfTheGameThatIsLost) {
 	}
 }
 
+TEST_F(ScriptsOfTheirOwnTest, AreLookedForOnlyInTheFileOfASceneThatHasOne) {
+	Node *top = put("Level");
+	enter(top);
+	scene()->set_scene_file_path("");
+	memdelete(act(SAVING, doing(SAVE)));
+	EXPECT_FALSE(saved().is_empty());
+}
+
 // They keep each option that they hear of. A loaded game would bring back those from when it was saved.
 TEST_F(ScriptsOfTheirOwnTest, ShowWhatThePlayerHasNow) {
 	Node *options = autoload(
@@ -833,8 +841,12 @@ TEST_F(ScriptsOfTheirOwnTest, DecideAnewWhoIsThereByNow) {
 		put(name, top);
 	}
 	below(top, "Label", "Sign");
+	Node *mayor = below(top, "Area2D", "Mayor");
+	below(mayor, "CollisionShape2D", "Shape");
 	top->set_script(compiled(
 			"extends Node2D\nfunc _ready():\n\tvar chapter = $/root/Story.chapter\n"
+			"\t$Mayor.position.x = chapter * 100\n\t$Mayor.set_deferred('monitorable', chapter > 1)\n"
+			"\t$Mayor/Shape.set_deferred('disabled', chapter == 1)\n"
 			"\tif chapter > 1: add_child(load('res://knight.tscn').instantiate())\n"
 			"\tadd_child(load('res://Part%d.tscn' % mini(chapter, 2)).instantiate())\n"
 			"\tif chapter == 1: $Guard.queue_free()\n\tif chapter > 1: $Gate.free()\n"
@@ -851,6 +863,9 @@ TEST_F(ScriptsOfTheirOwnTest, DecideAnewWhoIsThereByNow) {
 		EXPECT_EQ(in_scene("Smith")->get("visible"), Variant(true)) << chapter;
 		EXPECT_EQ(in_scene("Lamp")->get("visible"), Variant(true)) << chapter;
 		EXPECT_EQ(in_scene("Sign")->get("text"), Variant(vformat("Chapter %d", chapter))) << chapter;
+		EXPECT_EQ(place_of("Mayor"), Vector2(float(chapter) * 100, 0));
+		EXPECT_TRUE(in_scene("Mayor")->get("monitorable")) << chapter;
+		EXPECT_FALSE(in_scene("Mayor/Shape")->get("disabled")) << chapter;
 	}
 	memdelete(in_scene("Knight"));
 	change(CAVE);

@@ -105,6 +105,14 @@ static func put_plain_values_back(values: Dictionary) -> void:
 				holder.set(variable, then)
 
 
+# Of their own, beside the engine's.
+static func have_dice(scene: Node) -> bool:
+	return (scene.find_children("*", "", true, false) + scene.get_tree().root.get_children()).any(func(holder):
+		return _may_hold_nodes(holder.get_script()).any(func(variable):
+			var held = holder.get(variable)
+			return is_instance_valid(held) and held is RandomNumberGenerator))
+
+
 # Whoever steps on a grid knows by himself in which cell he is, and whither he goes. In _ready, he takes that from where the scene's
 # file has him.
 static func places_known_by(node: Node) -> Dictionary:

@@ -9,11 +9,11 @@ const ProjectFiles := preload("tallowmere_project_files.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const Visit := preload("tallowmere_visit.gd")
 
-const LOOKS := [&"visible", &"disabled", &"process_mode", &"input_pickable", &"text", &"monitoring", &"collision_layer",
-		&"collision_mask", &"emitting", &"enabled"]
+const LOOKS := [&"visible", &"disabled", &"process_mode", &"input_pickable", &"text", &"monitoring", &"monitorable",
+		&"collision_layer", &"collision_mask", &"emitting", &"enabled"]
 # Scripts mostly switch these only with set_deferred.
-const LATE := [&"disabled", &"process_mode", &"monitoring", &"text"]
-# In the world, scripts mostly choose these by chance. So only whether they do so at all tells what they know.
+const LATE := [&"disabled", &"process_mode", &"monitoring", &"monitorable", &"text"]
+# In the world, scripts often choose these by chance. Then only whether they do so at all tells what they know.
 const CHOSEN := [&"position", &"rotation", &"scale", &"transform", &"modulate", &"texture", &"frame", &"transparency",
 		&"material_override", &"light_energy", &"light_color",
 		&"energy"]
@@ -53,7 +53,7 @@ static func expect(scene: Node, record: Dictionary, age: float) -> void:
 			_hand_looks(own, record.get("nodes", {}))
 		_let_timers_rest(own, record.get("nodes", {}), age)
 		scene.ready.connect(KeptByScripts.note_who_dealt.bind(KeptByScripts.bags_of(own.values() + [scene])), CONNECT_ONE_SHOT)
-		scene.ready.connect(_note.bind(scene, own), CONNECT_ONE_SHOT)
+		scene.ready.connect(_note.bind(scene, own, {} if age else record.get("nodes", {})), CONNECT_ONE_SHOT)
 		if record:
 			scene.ready.connect(_catch_up.bind(scene, record, scene.get_tree().get_processed_tweens(), age), CONNECT_ONE_SHOT)
 		# A page that opens the level pauses the game. When that is loaded, the player has read it, and nothing would end the pause.
@@ -112,12 +112,15 @@ static func _let_dice_fall(scene: Node, chance: int) -> void:
 	Visit.now.chance = chance if chance else randi()
 	var later := randi()
 	seed(Visit.now.chance)
+	var first := randi()
+	seed(Visit.now.chance)
+	scene.ready.connect(func(): Visit.now.are_dice_thrown = randi() != first or KeptByScripts.have_dice(scene), CONNECT_ONE_SHOT)
 	if chance:
 		scene.ready.connect(func(): seed(later), CONNECT_ONE_SHOT)
 
 
-# Machines do nothing before that.
-static func _note(scene: Node, own: Dictionary) -> void:
+# Machines do nothing before that. `notes`: behind a door, those of the last visit.
+static func _note(scene: Node, own: Dictionary, notes: Dictionary) -> void:
 	_shut_panels_of_doors(own)
 	Visit.now.sent_away += own.keys().filter(func(path):
 		return not is_instance_valid(own[path]) or own[path].is_queued_for_deletion())
@@ -128,7 +131,20 @@ static func _note(scene: Node, own: Dictionary) -> void:
 		for look in _looks_of_class(node):
 			first[look] = node.get(look)
 		Visit.now.first_looks[node.get_instance_id()] = first
-	_note_late.call_deferred(scene)
+	_note_late.call_deferred(scene, _hand_late_looks(own, notes))
+
+
+# Scripts may only now leave on what they had switched off a moment after the scene had begun. So it is off until then, and whether they
+# write over that tells. Gives what they were handed, by their ids.
+static func _hand_late_looks(own: Dictionary, notes: Dictionary) -> Dictionary:
+	var handed := {}
+	for path in own:
+		var late: Dictionary = notes.get(path, {}).get("late_looks", {})
+		for look in late if is_instance_valid(own[path]) and not own[path].is_queued_for_deletion() else {}:
+			if look != &"text":
+				own[path].set(look, late[look])
+				handed.get_or_add(own[path].get_instance_id(), {})[look] = late[look]
+	return handed
 
 
 static func _count_ends(timer: Timer, countdowns: Dictionary) -> void:
@@ -148,12 +164,15 @@ static func _looks_of_class(node: Node) -> Array:
 
 
 # As a scene begins for the first time, machines have switched theirs as well by now.
-static func _note_late(scene: Variant) -> void:
+static func _note_late(scene: Variant, handed: Dictionary) -> void:
 	for node in scene.find_children("*", "", true, false) if is_instance_valid(scene) and scene.is_inside_tree() else []:
 		var first := first_looks_of(node)
+		var late: Dictionary = handed.get(node.get_instance_id(), {})
 		for look in LATE:
-			if first.has(look) and first[look] != node.get(look):
+			if late.has(look) or (first.has(look) and first[look] != node.get(look)):
 				Visit.now.late_looks.get_or_add(node.get_instance_id(), {})[look] = node.get(look)
+			if late.has(look) and is_same(node.get(look), late[look]):
+				node.set(look, first.get(look, late[look]))
 
 
 # What _ready has set going, such as the hero's walk into the level, may have been over long ago.
@@ -222,7 +241,7 @@ static func noted_of(node: Node, fresh: Node) -> Dictionary:
 	for look in first:
 		if not is_same(first[look], fresh.get(look)):
 			var told = first[look].resource_path if first[look] is Resource else first[look]
-			noted[look] = told if node is Control or not look in CHOSEN else true
+			noted[look] = told if node is Control or not (look in CHOSEN and Visit.now.are_dice_thrown) else true
 	return noted
 
 
@@ -238,6 +257,8 @@ static func news_of(node: Node, fresh: Node, about: Dictionary) -> Array:
 	return first_looks_of(node).keys().filter(func(look):
 		# Before _ready, some have been made as they were left. But a moment later they are as scripts want them each time.
 		var in_the_end = late.get(look, now.get(look))
+		if look in CHOSEN and (is_same(now.get(look), true) or is_same(then.get(look), true)):
+			return now.has(look) != then.has(look)
 		return ((late.has(look) or not is_same(now.get(look), then.get(look)))
 				and not is_same(in_the_end, about.get("late_looks", {}).get(look, then.get(look)))))
 
