@@ -944,8 +944,9 @@ TEST_F(ScriptsOfTheirOwnTest, SowAFieldOnlyOnceAndLetItGrow) {
 func _ready():
 	for x in $/root/Game.plants: show_plant(x)
 func show_plant(x):
-	$Soil.set_cell(Vector2i(x, 0), $/root/Game.plants[x], Vector2i())
+	show_stage(x, $/root/Game.plants[x])
 	add_child(load("res://plant.tscn").instantiate())
+func show_stage(x, stage): $Soil.set_cell(Vector2i(x, 0), stage, Vector2i())
 func sow(x):
 	$/root/Game.plants[x] = 1
 	show_plant(x)
@@ -971,6 +972,17 @@ func plants(): return get_children().filter(func(each): return "plant" in each.s
 	Dictionary(game->get("plants")).erase(1);
 	change(LEVEL);
 	expect("once one has withered", Array::make(2, 1));
+	scene()->call("sow", 3);
+	save();
+	act(SAVING, doing(LOAD_THE_SCENE));
+	run(0.1);
+	// As soil is that was watered, and dry again in the morning.
+	for (const int each : {2, 3}) {
+		scene()->call("show_stage", each, 2);
+	}
+	change(CAVE);
+	change(LEVEL);
+	expect("once they have shrunk to what they were", Array::make(2, 1, 1));
 	memdelete(game);
 }
 
@@ -1008,13 +1020,17 @@ TEST_F(ScriptsOfTheirOwnTest, KnowTheRoadsThatWereBuilt) {
 	Node *top = put("Level");
 	put("Hero", top, Vector2(), hero_design);
 	below(top, "TileMapLayer", "Roads", {{"tile_set", make("TileSet")}});
+	below(top, "TileMapLayer", "Ground", {{"tile_set", make("TileSet")}});
 	below(top, "TileMapLayer", "Way", {{"tile_set", make("TileSet")}})
 			->set_script(compiled("extends TileMapLayer\nvar walls := -1\n"
 								  "func _ready(): walls = get_used_cells().size()\n"));
 	top->set_script(compiled(R"(extends Node2D
 var roads := []
-func _ready(): roads = $Roads.get_used_cells()
+func _ready():
+	roads = $Roads.get_used_cells()
+	for x in 9: $Ground.set_cell(Vector2i(x, 0), 1, Vector2i())
 func build(x):
+	$Ground.set_cell(Vector2i(x, 0), 2, Vector2i())
 	$Roads.set_cell(Vector2i(x, 0), 1, Vector2i())
 	roads = $Roads.get_used_cells()
 	$Way.set_cell(Vector2i(x, 1), 1, Vector2i())
@@ -1024,6 +1040,7 @@ func build(x):
 		scene()->call("build", length);
 		const auto expect = [&](const char *how) {
 			EXPECT_EQ(Array(scene()->get("roads")).size(), length) << how;
+			EXPECT_EQ(Array(in_scene("Ground")->call("get_used_cells_by_id", 2)).size(), length) << how;
 			EXPECT_EQ(in_scene("Way")->get("walls"), Variant(0)) << how;
 		};
 		change(CAVE);

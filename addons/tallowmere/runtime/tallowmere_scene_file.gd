@@ -49,8 +49,9 @@ const NODE := {
 	"connected": TYPE_ARRAY,
 	# tallowmere_kept_by_scripts.gd
 	"places": TYPE_DICTIONARY,
-	# Of a tile map: the cells whose tiles are gone, those that the game has changed, and what scripts had painted first.
-	"opened": TYPE_ARRAY, "changed": TYPE_ARRAY, "painted": TYPE_PACKED_BYTE_ARRAY,
+	# Of a tile map: the cells whose tiles are gone, those that the game has changed, what scripts had painted first, and which of those
+	# cells they know by themselves.
+	"opened": TYPE_ARRAY, "changed": TYPE_ARRAY, "painted": TYPE_PACKED_BYTE_ARRAY, "known": TYPE_ARRAY,
 	# tallowmere_scene_beginning.gd
 	"first_looks": TYPE_DICTIONARY, "late_looks": TYPE_DICTIONARY,
 	# What was moved: the path at which it stands, and its place among its neighbours. The latter is there for what was made, too.

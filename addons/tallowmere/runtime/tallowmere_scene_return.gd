@@ -585,9 +585,9 @@ func _give_back(path: String, node: Node) -> void:
 		if about.has("is_current") and not _is_loaded and _shows_a_player(node.get_viewport()):
 			about.erase("is_current")
 	if about.has("changed"):
-		Visit.now.cells_changed[node.get_instance_id()] = about.changed
+		SceneTiles.know_again(node, about)
 		if not _is_loaded:
-			about.properties[&"tile_map_data"] = SceneTiles.grown(node, about)
+			about.properties[&"tile_map_data"] = SceneTiles.grown(node, fresh, about)
 	var tied := _tied_by(node)
 	if node is Camera3D and not _is_loaded:
 		node.set_meta(Doorway.FIRST_VIEW, node.global_position)

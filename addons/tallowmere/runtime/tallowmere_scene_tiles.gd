@@ -73,15 +73,27 @@ static func _note_changed(grid: TileMapLayer, about: Dictionary) -> void:
 	if changed:
 		about.changed = changed
 		about.painted = painted
+		about.known = Visit.now.cells_known.get(grid.get_instance_id(), [])
 
 
-# Behind a door: the tiles as they were left, but where scripts paint what was planted there otherwise than the last time.
-static func grown(grid: TileMapLayer, about: Dictionary) -> PackedByteArray:
+# As the scene comes again. Where scripts have ever painted otherwise than the time before, such as on a field, they know by themselves
+# what is there. But on ground that they have laid out in the same way ever since, nobody else knows of a road.
+static func know_again(grid: TileMapLayer, about: Dictionary) -> void:
+	var first := _layer(about.painted)
+	var known: Array = about.get("known", [])
+	Visit.now.cells_changed[grid.get_instance_id()] = about.changed
+	Visit.now.cells_known[grid.get_instance_id()] = known + about.changed.filter(func(cell):
+		return not known.has(cell) and _tile(grid, cell) != _tile(first, cell))
+	first.free()
+
+
+# Behind a door: the tiles as they were left, but where scripts paint what they know, or don't any more.
+static func grown(grid: TileMapLayer, fresh: TileMapLayer, about: Dictionary) -> PackedByteArray:
 	var first := _layer(about.painted)
 	var left := _layer(about.properties[&"tile_map_data"])
-	for cell in about.changed:
+	for cell in Visit.now.cells_known[grid.get_instance_id()]:
 		var tile := _tile(grid, cell)
-		if tile != _tile(first, cell):
+		if tile != _tile(fresh, cell) or tile != _tile(first, cell):
 			_paint(left, cell, tile)
 	first.free()
 	return _data_of(left)

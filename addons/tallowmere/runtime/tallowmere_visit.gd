@@ -54,9 +54,10 @@ var handed_looks := {}
 var late_looks := {}
 # Tile map's id -> the cells that had a tile as it began, and those that had been opened before.
 var cells_at_first := {}
-# Tile map's id -> its tiles then, and the cells that the game has changed on earlier visits.
+# Tile map's id -> its tiles then, the cells that the game has changed on earlier visits, and those of them that scripts know by themselves.
 var painted := {}
 var cells_changed := {}
+var cells_known := {}
 # Tile map's id -> see `hand` in tallowmere_scene_tiles.gd.
 var handed := {}
 # Whether the last one who has gone was beaten: of the group "player" (true), and of the other travellers (false).
