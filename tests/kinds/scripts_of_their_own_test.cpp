@@ -1120,6 +1120,46 @@ TEST_F(ScriptsOfTheirOwnTest, LeaveTheScreenAsItWasBehindADoor) {
 	}
 }
 
+// But the rooms of a map that were found stay bright, though its script begins with the first one.
+TEST_F(ScriptsOfTheirOwnTest, LightTheToolThatIsInHandBehindADoor) {
+	const Ref<Resource> plain = make("PlaceholderTexture2D"), lit = make("PlaceholderTexture2D");
+	plain->take_over_path("res://plain.tres");
+	lit->take_over_path("res://lit.tres");
+	Node *top = put("Level"), *screen = below(top, "CanvasLayer", "Screen");
+	put("Hero", top, Vector2(), hero_design);
+	static constexpr std::initializer_list<std::tuple<const char *, const char *>> rows = {{"modulate", "Label"},
+			{"self_modulate", "Button"}, {"color", "ColorRect"}, {"texture", "TextureRect"}, {"Map", "ColorRect"}};
+	for (const auto &[row, type] : rows) {
+		Node *tools = below(screen, "Control", row);
+		for (const char *tool : {"Hoe", "Can", "Seeds"}) {
+			below(tools, type, tool, {{"texture", plain}});
+		}
+	}
+	top->set_script(compiled(R"(extends Node2D
+var looks := {"texture": [load("res://plain.tres"), load("res://lit.tres")]}
+func _ready():
+	choose(0)
+	find(1)
+func choose(tool):
+	for row in $Screen.get_children().slice(0, -1):
+		for i in 3: row.get_child(i).set(row.name, looks.get(str(row.name), [Color.WHITE, Color.RED])[int(i == tool)])
+func find(rooms): for i in 3: $Screen/Map.get_child(i).modulate = Color.WHITE if i < rooms else Color.BLACK
+func chosen(row): return $Screen.get_node(row).get_children().map(func(tool): return tool.get(row) in [looks.texture[1], Color.RED])
+func found(): return $Screen/Map.get_children().map(func(room): return room.modulate == Color.WHITE)
+)"));
+	enter(top);
+	scene()->call("choose", 1);
+	scene()->call("find", 2);
+	change(CAVE);
+	change(LEVEL);
+	for (const auto &[row, type] : rows) {
+		if (row != std::string("Map")) {
+			EXPECT_EQ(scene()->call("chosen", row), Variant(Array::make(true, false, false))) << row;
+		}
+	}
+	EXPECT_EQ(scene()->call("found"), Variant(Array::make(true, true, false)));
+}
+
 // The level is there again, and so is what is kept in metadata and machines. But the script's own score begins anew.
 TEST_F(ScriptsOfTheirOwnTest, ShowTheNumbersThatAreKnownAgain) {
 	file("res://room1.tscn", put("Room1"));

@@ -240,9 +240,13 @@ static func noted_of(node: Node, fresh: Node) -> Dictionary:
 	var noted := {}
 	for look in first:
 		if not is_same(first[look], fresh.get(look)):
-			var told = first[look].resource_path if first[look] is Resource else first[look]
-			noted[look] = told if node is Control or not (look in CHOSEN and Visit.now.are_dice_thrown) else true
+			noted[look] = told_by(first[look]) if node is Control or not (look in CHOSEN and Visit.now.are_dice_thrown) else true
 	return noted
+
+
+# As a record has it: a picture goes by its file.
+static func told_by(look: Variant) -> Variant:
+	return look.resource_path if look is Resource else look
 
 
 static func late_looks_of(node: Node) -> Dictionary:

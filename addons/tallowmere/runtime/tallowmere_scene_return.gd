@@ -33,6 +33,8 @@ const Visit := preload("tallowmere_visit.gd")
 
 # What players choose, and the signal that tells of it.
 const CHOICES := {&"value": &"value_changed", &"button_pressed": &"toggled", &"selected": &"item_selected"}
+# By what they see it.
+const MARKS := [&"modulate", &"self_modulate", &"color", &"texture"]
 
 # No machine is to save half of a scene.
 static var is_under_way := false
@@ -581,7 +583,7 @@ func _give_back(path: String, node: Node) -> void:
 	var fresh := _origins.twin_of(path, node)
 	var about := _about(path)
 	if is_same(_scene, Visit.now.coming):
-		about = _put_over(about, _known_better(node, fresh, about))
+		about = _put_over(about, _known_better(path, node, fresh, about))
 		if about.has("is_current") and not _is_loaded and _shows_a_player(node.get_viewport()):
 			about.erase("is_current")
 	if about.has("changed"):
@@ -616,7 +618,7 @@ func _shows_a_player(view: Viewport) -> bool:
 
 # What scripts have done as their scene began anew. The gold on the screen is what the player has now, and so are his options: a
 # script that hears of one that is set would keep it. Which parts of a hero run was said before he came into the tree.
-func _known_better(node: Node, fresh: Node, about: Dictionary) -> Dictionary:
+func _known_better(path: String, node: Node, fresh: Node, about: Dictionary) -> Dictionary:
 	var is_on_screen := node is Control and _lies_on_screen(node)
 	var better: Dictionary = SCMachineBase.native_helper(&"differences", [node, fresh]) if is_on_screen and not _is_loaded else {}
 	var properties: Dictionary = better.get_or_add("properties", {})
@@ -635,7 +637,8 @@ func _known_better(node: Node, fresh: Node, about: Dictionary) -> Dictionary:
 		var then = about.get("properties", {}).get(look, fresh.get(look))
 		var first = about.get("first_looks", {}).get(look, fresh.get(look))
 		if (_counts(node, look, then, look in news, is_on_screen, is_same(looks[look], fresh.get(look)))
-				or (look == &"text" and _is_translated(first, then, node.text, is_on_screen))):
+				or (look == &"text" and _is_translated(first, then, node.text, is_on_screen))
+				or (is_on_screen and not _is_loaded and look in MARKS and _has_changed_places(path, look))):
 			# Many scripts write it a moment later than in _ready.
 			properties[look] = node.get(look)
 		else:
@@ -645,6 +648,23 @@ func _known_better(node: Node, fresh: Node, about: Dictionary) -> Dictionary:
 				and (property in news or not property in looks)):
 			properties[property] = node.get(property)
 	return better
+
+
+# Whether scripts have marked it in place of one beside it, or the other way round: the farmer has his first tool in hand again, and they
+# know that.
+func _has_changed_places(path: String, look: StringName) -> bool:
+	var own := _look_over_time(path, look)
+	var around := path.get_base_dir().get_base_dir()
+	return own[1] != own[2] and _nodes.keys().any(func(other): return (other.get_base_dir().get_base_dir() == around
+			and _node_at(other) is Control and _look_over_time(other, look) == [own[0], own[2], own[1]]))
+
+
+# In the scene's file, as it was left, and as scripts have it now.
+func _look_over_time(path: String, look: StringName) -> Array:
+	var about := _about(path)
+	var in_file = SceneBeginning.told_by(_origins.twin_of(path, _nodes[path]).get(look))
+	return [in_file, about.get("files", {}).get(look, about.get("properties", {}).get(look, in_file)),
+			SceneBeginning.told_by(SceneBeginning.first_looks_of(_nodes[path]).get(look))]
 
 
 # Whether scripts have said in _ready the same as at `first`, in the language that the player has picked since. Where something else
