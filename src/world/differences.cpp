@@ -102,6 +102,14 @@ void note(Dictionary &r_differences, const char *part, const StringName &name, c
 	noted[name] = value;
 }
 
+/// Notes a resource in whose place was none, or another kind.
+Dictionary made_anew(const Resource *resource) {
+	const StringName type = resource->get_class();
+	Dictionary within = differences(resource, fresh_resource(type).ptr());
+	within[MADE] = type;
+	return within;
+}
+
 void note_resource(Dictionary &r_differences, const StringName &name, const Resource *now, const Resource *then) {
 	const String path = now->get_path();
 	if (then && !path.is_empty() && path == then->get_path()) {
@@ -121,9 +129,7 @@ void note_resource(Dictionary &r_differences, const StringName &name, const Reso
 		}
 		return;
 	}
-	Dictionary within = differences(now, fresh_resource(type).ptr());
-	within[MADE] = type;
-	note(r_differences, WITHIN, name, within);
+	note(r_differences, WITHIN, name, made_anew(now));
 }
 
 /// Notes nothing when both are alike, or when nobody could find it again.
@@ -167,16 +173,22 @@ Ref<Resource> made_again(const Variant &noted, Resource *then) {
 }
 
 /// Scripts and clips hold what a thing has for itself, such as the material that flashes. So that stays the same one, and is
-/// made as it was. But machines may still be at work on a copy that they have made, which has a mark.
+/// made as it was. But machines may still be at work on a copy that they have made, which has a mark. And several things may
+/// have in common what a script has made for them: that stays only if it is as it was, with all that can't be noted, such as
+/// what a camera films.
 bool stays_its_own(const Variant &now, const Variant &then, const Variant &noted) {
 	Resource *own = resource_in(now);
-	const Resource *fresh = resource_in(then);
 	const Dictionary within = noted.get_type() == Variant::DICTIONARY ? (Dictionary)noted : Dictionary();
-	if (!own || !fresh || own == fresh || !own->get_path().is_empty() || !own->get_meta_list().is_empty() ||
-			own->get_class() != fresh->get_class() || within.has(MADE) || !can_note_within(own->get_class())) {
+	const Ref<Resource> fresh = within.has(MADE) ? fresh_resource(within[MADE]) : Ref<Resource>(resource_in(then));
+	if (!own || fresh.is_null() || own == fresh.ptr() || !own->get_path().is_empty() ||
+			!own->get_meta_list().is_empty() || own->get_class() != fresh->get_class() ||
+			!can_note_within(own->get_class())) {
 		return false;
 	}
-	make_differ(own, fresh, within);
+	if (within.has(MADE) && made_anew(own) != within) {
+		return false;
+	}
+	make_differ(own, fresh.ptr(), within);
 	return true;
 }
 

@@ -1160,6 +1160,36 @@ func found(): return $Screen/Map.get_children().map(func(room): return room.modu
 	EXPECT_EQ(scene()->call("found"), Variant(Array::make(true, true, false)));
 }
 
+// No file can hold what a camera films. And a wall that was painted since isn't to paint all that had the same material.
+TEST_F(ScriptsOfTheirOwnTest, ShowOnAScreenWhatACameraFilms) {
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), hero_design);
+	below(top, "SubViewport", "View");
+	for (const char *name : {"Wall", "Screen"}) {
+		below(top, "MeshInstance3D", name);
+	}
+	top->set_script(compiled(R"(extends Node2D
+var paint := StandardMaterial3D.new()
+func _ready():
+	paint.albedo_texture = $View.get_texture()
+	for each in [$Wall, $Screen]: each.material_override = paint
+func paint_wall():
+	$Wall.material_override = paint.duplicate()
+	$Wall.material_override.albedo_color = Color.RED
+func is_well(): return ($Screen.material_override == paint and paint.albedo_texture == $View.get_texture()
+		and paint.albedo_color == Color.WHITE and $Wall.material_override.albedo_color == Color.RED)
+)"));
+	enter(top);
+	scene()->call("paint_wall");
+	const auto expect = [&](const char *how) { EXPECT_TRUE(scene()->call("is_well").booleanize()) << how; };
+	expect("at first");
+	save();
+	change(CAVE);
+	change(LEVEL);
+	expect("behind a door");
+	expect_loaded(expect);
+}
+
 // The level is there again, and so is what is kept in metadata and machines. But the script's own score begins anew.
 TEST_F(ScriptsOfTheirOwnTest, ShowTheNumbersThatAreKnownAgain) {
 	file("res://room1.tscn", put("Room1"));
