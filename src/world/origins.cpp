@@ -19,7 +19,9 @@ const StringName &home_note() { return SC_NAME("_tallowmere_home"); }
 const StringName &found_note() { return SC_NAME("tallowmere_found"); }
 /// On what came into the running game with a script of the project: its own transform as it came.
 const StringName &came_at_note() { return SC_NAME("_tallowmere_came_at"); }
-/// On the same, when it is no scene: the paths of those in it whom scripts had freed by then, such as a wave that is to come.
+/// On the same, when it is no scene: how long the game had been played by then.
+const StringName &came_when_note() { return SC_NAME("_tallowmere_came_when"); }
+/// And the paths of those in it whom scripts had freed by then, such as a wave that is to come.
 const StringName &sent_away_note() { return SC_NAME("_tallowmere_sent_away"); }
 
 /// On what a script had put into such a one before that came, such as the gun of a tower.
@@ -135,6 +137,7 @@ void note_where_it_comes(Node *node) {
 	const bool is_scene = Object::cast_to<Window>(whole->get_parent());
 	if (!whole->is_node_ready()) {
 		if (!is_scene && whole->get_child_count() > 0 && !whole->has_meta(came_at_note())) {
+			whole->set_meta(came_when_note(), sc_native_helper(SC_NAME("played_seconds"), Array()));
 			note_who_came_along(whole);
 			whole->connect(SC_NAME("ready"), callable_mp_static(&note_who_was_sent_away).bind(whole),
 					Object::CONNECT_ONE_SHOT);

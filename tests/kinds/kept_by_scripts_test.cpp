@@ -2,6 +2,7 @@
 #include "saves_stage.h"
 #include "script_stage.hpp"
 
+#include <godot_cpp/classes/animatable_body2d.hpp>
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/collision_shape2d.hpp>
 #include <godot_cpp/classes/tile_map_layer.hpp>
@@ -519,6 +520,82 @@ func go_to(level):
 			EXPECT_TRUE(in_scene("Levels/Second/Walker")) << time << how;
 		});
 	}
+}
+
+// Its scripts begin anew only as it is brought back, and what they add with call_deferred comes after that. The player has been in the
+// first room twice.
+TEST_F(KeptByScriptsTest, ARoomThatWasEnteredLaterIsAsItWas) {
+	Node *game = autoload("Game", compiled("extends Node\nvar taken := []\nvar guests := 0\n"));
+	file("res://shadow.tscn", put("Shadow"));
+	Node *guest = put("Guest");
+	guest->set_script(compiled(R"(extends Node2D
+func _ready():
+	$/root/Game.guests += 1
+	var shadow = load("res://shadow.tscn").instantiate()
+	tree_exited.connect(shadow.queue_free)
+	get_parent().add_child.call_deferred(shadow, true)
+func _exit_tree(): $/root/Game.guests -= 1
+)"));
+	file("res://guest.tscn", guest);
+	Node *room = put("Room");
+	put("Coin", room)
+			->set_script(compiled("extends Node2D\nfunc _ready():\n"
+								  "\tif get_parent().name in $/root/Game.taken: queue_free()\n"));
+	Node *lift = memnew(AnimatableBody2D);
+	lift->set_name("Lift");
+	below(lift, "CollisionShape2D", "Shape", {{"shape", rectangle(60, 10)}});
+	lift->set_script(
+			compiled("extends AnimatableBody2D\nfunc _ready():\n\tvar ways = create_tween().set_loops()\n"
+					 "\tfor way in [90, -90]: ways.tween_property(self, 'position:y', way, 1.0).as_relative()\n"));
+	const Ref<PackedScene> lifts = file("res://lift.tscn", lift);
+	room->add_child(lifts->instantiate());
+	room->set_script(compiled("extends Node2D\nfunc _ready():\n"
+							  "\tfor i in 3: add_child.call_deferred(load('res://guest.tscn').instantiate(), true)\n"));
+	file("res://room.tscn", room);
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), hero_design);
+	top->set_script(compiled(R"(extends Node2D
+var room: Node
+func _ready(): enter("Hall")
+func enter(place):
+	if room: room.free()
+	room = load("res://room.tscn").instantiate()
+	room.name = place
+	add_child(room)
+func seen(): return " ".join(room.get_children().map(func(each): return str(each.name).rstrip("123")))
+)"));
+	enter(top);
+	Array(game->get("taken")).push_back("Hall");
+	scene()->call("enter", "Cellar");
+	run(0.1);
+	scene()->call("enter", "Hall");
+	scene()->add_child(lifts->instantiate());
+	run(0.1);
+	in_scene("Hall/Guest2")->call("free");
+	double height = 0;
+	const auto play_on = [&] {
+		run(0.6);
+		height = place_of("Lift").y;
+		EXPECT_LT(height, 91);
+	};
+	const auto expect = [&](const char *how) {
+		EXPECT_EQ(scene()->call("seen"), Variant("Lift Guest Guest Shadow Shadow")) << how;
+		EXPECT_EQ(game->get("guests"), Variant(2)) << how;
+		for (const char *name : {"Lift", "Hall/Lift"}) {
+			EXPECT_LT(std::abs(place_of(name).y - height), 20) << name << how;
+		}
+	};
+	for (int time = 0; time < 2; time++) {
+		play_on();
+		save();
+		expect_loaded(expect);
+		play_on();
+		change(CAVE);
+		change(LEVEL);
+		expect("after a visit");
+	}
+	change(TITLE);
+	memdelete(game);
 }
 
 // It counts them as they leave.

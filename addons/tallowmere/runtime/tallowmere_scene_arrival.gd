@@ -127,7 +127,7 @@ static func _call_later(what: Callable) -> void:
 
 
 static func _put_back(scene: Node, record: Dictionary, spot: StringName) -> void:
-	load(SCENE_RETURN).put_back(scene, record, spot)
+	await load(SCENE_RETURN).put_back(scene, record, spot)
 
 
 static func _be_there(scene: Variant, record: Dictionary, spot: StringName, put_back: Callable, is_restart: bool) -> void:
@@ -138,7 +138,7 @@ static func _be_there(scene: Variant, record: Dictionary, spot: StringName, put_
 		SCMachineBase.native_helper(&"keep_mouse_free_after_menu", [_is_played(scene), is_restart])
 		_follow_up_scripts(scene)
 	if comes and record:
-		put_back.call(scene)
+		await put_back.call(scene)
 	if (comes and _runs(scene) and not Doorway.has_arrived(scene) and not Doorway.arrive(scene, spot)
 			and not scene.find_child(spot, true, false)):
 		Warnings.say("Change Scene: there is no %s in %s to arrive at, so the player stays where the scene has them. "

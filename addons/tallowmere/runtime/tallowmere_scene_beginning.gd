@@ -179,7 +179,7 @@ static func _note_late(scene: Variant, handed: Dictionary) -> void:
 static func _catch_up(scene: Node, record: Dictionary, others: Array, age: float) -> void:
 	# The coins that were paid for it then are in an autoload by now.
 	var paid := KeptByScripts.plain_values_outside(scene) if age else {}
-	_catch_up_tweens(scene, scene.get_tree().get_processed_tweens().filter(func(tween): return not others.has(tween)), age)
+	_catch_up_tweens(scene, _tweens_since(others), age, Visit.now.age_before + age)
 	for player: AnimationPlayer in scene.find_children("*", "AnimationPlayer", true, false) if age else []:
 		if player.is_playing() and player.get_animation(player.current_animation).loop_mode == Animation.LOOP_NONE:
 			player.advance(age)
@@ -200,10 +200,24 @@ static func _catch_up_timer(timer: Timer, about: Dictionary, age: float) -> void
 	Visit.now.countdowns[timer.get_instance_id()] = times
 
 
+static func _tweens_since(others: Array) -> Array:
+	return Engine.get_main_loop().get_processed_tweens().filter(func(tween): return not others.has(tween))
+
+
+# For what is brought back into a scene, and only what plays for ever. `others`: the tweens from before it came.
+static func let_play_on(made: Node, others: Array, age: float) -> void:
+	var endless := _tweens_since(others).filter(func(tween): return tween.get_loops_left() < 0)
+	if endless:
+		_catch_up_tweens(made, endless, age, age)
+		made.set_meta(SceneNodes.CAME_WHEN, SCMachineBase.native_helper(&"played_seconds", []) - age)
+
+
 # What plays for ever begins from where the scene's file has it: a platform would set out from where the record puts it, farther away
 # each time. Whoever stands on that stays there, and those that meet do so on each visit. But a spawner isn't to make all of its enemies once more.
-static func _catch_up_tweens(scene: Node, tweens: Array, age: float) -> void:
+static func _catch_up_tweens(scene: Node, tweens: Array, age: float, whole: float) -> void:
 	var bodies := scene.find_children("*", "CollisionObject2D", true, false) + scene.find_children("*", "CollisionObject3D", true, false)
+	if scene is CollisionObject2D or scene is CollisionObject3D:
+		bodies.append(scene)
 	# Those tell their place only with the next physics step, and each way begins where the one before has ended.
 	var late := bodies.filter(func(body): return body.get(&"sync_to_physics"))
 	late.map(func(body): body.sync_to_physics = false)
@@ -212,7 +226,6 @@ static func _catch_up_tweens(scene: Node, tweens: Array, age: float) -> void:
 	var places := func():
 		leading.filter(is_instance_valid).map(func(node): node.force_update_transform())
 		return bodies.filter(is_instance_valid).map(func(body): return body.global_transform)
-	var whole := Visit.now.age_before + age
 	for tween in tweens:
 		if tween.get_loops_left() > 0:
 			tween.custom_step(age)

@@ -43,8 +43,8 @@ const INVENTORY := {"name": TYPE_STRING_NAME, "is_worn": TYPE_BOOL, "held": TYPE
 # A node, as far as there is something to say.
 const NODE := {
 	# What the game has made: of what, its kind, and whether it was still to come. With scripts of the project, also where they first
-	# saw it, a Transform2D or a Transform3D, and whether it was in what it is in before that came.
-	"made": TYPE_STRING, "kind": TYPE_STRING, "is_announced": TYPE_BOOL, "came_at": TYPE_NIL, "came_along": TYPE_BOOL,
+	# saw it, a Transform2D or a Transform3D, for how many seconds it was there, and whether it was in what it is in before that came.
+	"made": TYPE_STRING, "kind": TYPE_STRING, "is_announced": TYPE_BOOL, "came_at": TYPE_NIL, "age": TYPE_FLOAT, "came_along": TYPE_BOOL,
 	# Whom the project's scripts have connected it to.
 	"connected": TYPE_ARRAY,
 	# tallowmere_kept_by_scripts.gd

@@ -19,6 +19,8 @@ const MADE_OF := &"_tallowmere_made_of"
 const FOUND := &"tallowmere_found"
 # On what came with a script of the project: its own transform as it came.
 const CAME_AT := &"_tallowmere_came_at"
+# And how long the game had been played by then.
+const CAME_WHEN := &"_tallowmere_came_when"
 # On what the game has made: its own id, as copies have the same note, and the path that it goes by.
 const NAMED := &"_tallowmere_named"
 # On a warning: the file of what it announces, and the machine and its variable that is to hold it.

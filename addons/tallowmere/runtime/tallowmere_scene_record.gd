@@ -385,6 +385,8 @@ func _note_place(node: Node, about: Dictionary) -> void:
 		about.kind = SceneNodes.kind_of(node)
 		if node.has_meta(SceneNodes.CAME_AT):
 			about.came_at = node.get_meta(SceneNodes.CAME_AT)
+		if node.has_meta(SceneNodes.CAME_WHEN):
+			about.age = SCMachineBase.native_helper(&"played_seconds", []) - node.get_meta(SceneNodes.CAME_WHEN)
 		if node.has_meta(SceneNodes.CAME_ALONG):
 			about.came_along = true
 	if _everybody.stands.has(node):

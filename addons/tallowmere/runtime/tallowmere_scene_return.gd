@@ -36,6 +36,9 @@ const CHOICES := {&"value": &"value_changed", &"button_pressed": &"toggled", &"s
 # By what they see it.
 const MARKS := [&"modulate", &"self_modulate", &"color", &"texture"]
 
+# What was deferred until then has been done.
+signal _all_came
+
 # No machine is to save half of a scene.
 static var is_under_way := false
 # The machine that begins anew just now, since nothing else had ever led it on than itself.
@@ -96,14 +99,14 @@ static func let_others_begin() -> void:
 static func put_back(scene: Node, record: Dictionary, spot: StringName) -> void:
 	var way_back = new()
 	way_back._spot = spot
-	way_back._make(scene, record)
+	await way_back._make(scene, record)
 
 
 static func load_into(scene: Node, record: Dictionary, asking: Node) -> void:
 	var way_back = new()
 	way_back._is_loaded = true
 	way_back._asking = asking
-	way_back._make(scene, record)
+	await way_back._make(scene, record)
 
 
 # Called when the state that has loaded the scene has done all else.
@@ -127,7 +130,7 @@ func _make(scene: Node, record: Dictionary) -> void:
 	_let_spare_ones_go()
 	_origins = Origins.new(scene, _is_loaded, _record.aside)
 	is_under_way = true
-	_go()
+	await _go()
 	is_under_way = false
 	_origins.forget()
 
@@ -158,7 +161,9 @@ func _go() -> void:
 	_find_nodes()
 	# Before any node is moved: until `know_again`, no machine hears who comes and goes.
 	var touches := SceneTouches.put_off(_nodes.values())
-	_have_all_there()
+	await _have_all_there()
+	if not _is_still_there():
+		return
 	_leave_states()
 	_make_all_as_it_was()
 	if not _is_still_there():
@@ -204,7 +209,9 @@ func _have_all_there() -> void:
 	_empty_hands()
 	SceneNodes.spare_those_who_left(_scene, _nodes, _record)
 	_take_out_who_came_since()
-	_bring_back()
+	await _bring_back()
+	if not _is_still_there():
+		return
 	SceneTravellers.put_back(_scene, _record.travellers, _is_loaded)
 	_travelling = CarryOver.travellers_in(_scene)
 	# Before any node is moved: one that leaves its owner would count as made by the game.
@@ -283,17 +290,51 @@ func _bring_back() -> void:
 		node.get_parent().remove_child(node)
 	KeptByScripts.tell_first(all, _record.kept, _everybody())
 	_put_in_what_came_along(all)
-	var made_anew := SceneMadeAnew.new(all, _record)
-	if Visit.now.began_at != INF:
-		_scene.get_tree().node_added.connect(made_anew.hear)
-	for path in all:
-		if not _nodes.has(path) and is_instance_valid(all[path]) and not _origins.is_aside(path):
-			_put_there(path, all[path], owner_of[path])
-			made_anew.know_again(all, _nodes)
-	if Visit.now.began_at != INF:
-		_scene.get_tree().node_added.disconnect(made_anew.hear)
-	for node in spare.filter(func(node): return not node.get_parent()):
+	await _put_all_there(all, owner_of)
+	for node in spare.filter(func(node): return is_instance_valid(node) and not node.get_parent()):
 		node.free()
+
+
+func _put_all_there(all: Dictionary, owner_of: Dictionary) -> void:
+	var tree := _scene.get_tree()
+	var made_anew := SceneMadeAnew.new(all, _record)
+	var hears: bool = Visit.now.began_at != INF
+	if hears and all:
+		# Whoever is on his way by now was made by none of them, such as a player whom an autoload brings.
+		await _late_ones_come()
+	if hears:
+		tree.node_added.connect(made_anew.hear)
+	for path in all:
+		if _nodes.has(path) or not is_instance_valid(all[path]) or _origins.is_aside(path) or not _is_still_there():
+			continue
+		if hears and _brings_scripts(all[path]):
+			await _put_there_with_scripts(path, all[path], owner_of[path])
+		else:
+			_put_there(path, all[path], owner_of[path])
+		made_anew.know_again(all, _nodes)
+	if hears:
+		tree.node_added.disconnect(made_anew.hear)
+
+
+static func _brings_scripts(node: Node) -> bool:
+	return not node.is_inside_tree() and SceneNodes.have_scripts([node] + node.find_children("*", "", true, false))
+
+
+# With what its scripts add and set going in _ready.
+func _put_there_with_scripts(path: String, node: Node, owner_path: Variant) -> void:
+	var others := _scene.get_tree().get_processed_tweens()
+	_put_there(path, node, owner_path)
+	await _late_ones_come()
+	if _node_at(path) and _about(path).has("age"):
+		SceneBeginning.let_play_on(_node_at(path), others, _about(path).age)
+
+
+# In _ready, scripts can add something beside their node only with call_deferred, and that may do so as well. But a machine that loads
+# the scene as that begins goes on at once, and counts on finding all as it was.
+func _late_ones_come() -> void:
+	for i in 2 if is_same(_scene, Visit.now.coming) else 0:
+		_all_came.emit.call_deferred()
+		await _all_came
 
 
 # Two files may put nodes of the same name below one parent. The engine can take out only one of them, and the other
@@ -318,7 +359,8 @@ func _made_again() -> Dictionary:
 				else all.has(above) or _parent_at(path) or _about(path).has("stands")):
 			var made := Origins.make(_about(path).made)
 			if made:
-				made.name = path.get_file()
+				# In _ready, a coin asks by the name of its room whether it was taken.
+				made.name = _about(path).get("stands", path).get_file()
 				SceneNodes.prepare(made, _record, path, true)
 				all.merge(SceneNodes.new(made, true, path).nodes)
 	return all
@@ -427,7 +469,8 @@ func _put_in_order(above: Node, path_of: Dictionary) -> void:
 	var order := []
 	var others := []
 	var slots := []
-	for node in above.get_children():
+	# Whoever is about to go counts for no place.
+	for node in above.get_children().filter(func(each): return not each.is_queued_for_deletion()):
 		var path: String = path_of.get(node, "")
 		var about := _about(path)
 		if about.has("at"):

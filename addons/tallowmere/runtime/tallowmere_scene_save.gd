@@ -296,13 +296,13 @@ static func _is_there_to_load(scene: Node) -> bool:
 # The machine that asked is gone, unless it outlives the scenes.
 static func _put_into_new(scene: Node, record: Dictionary, machine: Variant, path: String) -> void:
 	Story.put_back(record, scene)
-	_put_back(scene, record, machine if is_instance_valid(machine) else null, path)
+	await _put_back(scene, record, machine if is_instance_valid(machine) else null, path)
 
 
 static func _put_back(scene: Node, record: Dictionary, machine: Node, path: String) -> void:
 	var leading_out := LeadingOut.machines()
 	load(SCENE_CHANGER).call_off()
-	SceneReturn.load_into(scene, record, machine)
+	await SceneReturn.load_into(scene, record, machine)
 	# A script that hears of something may have led elsewhere.
 	if not is_instance_valid(scene) or not scene.is_inside_tree():
 		return
