@@ -631,6 +631,48 @@ TEST_F(KeptByScriptsTest, AKeyThatWasTakenIntoTheHandIsThereAgain) {
 	EXPECT_TRUE(in_scene("Hero/Key"));
 }
 
+// Else it pushes him about. But a dash is soon over, and so is what Carry does as he lets go of something.
+TEST_F(KeptByScriptsTest, AHeroPassesThroughWhatHeWasGiven) {
+	const struct {
+		const char *what, *script;
+		bool is_barred;
+	} cases[] = {
+			{"it passes through him", "$Crate.add_collision_exception_with($Hero); $Crate.reparent($Hero)", false},
+			{"he passes through it", "$Hero.add_collision_exception_with($Crate); $Crate.reparent($Hero)", false},
+			{"he dashes through it", "$Hero.add_collision_exception_with($Crate)", true},
+			{"he has put it back on his belt", "", true},
+	};
+	for (const auto &[what, script, is_barred] : cases) {
+		const bool is_carried = !*script;
+		Node *top = put("Level");
+		const auto body = [](Node *p_above, const char *p_name) {
+			Node *made = below(p_above, "AnimatableBody2D", p_name, {{"sync_to_physics", false}});
+			below(made, "CollisionShape2D", "Shape", {{"shape", rectangle(10, 10)}});
+			return made;
+		};
+		Node *hero = body(top, "Hero");
+		hero->add_child(machine_for(hero_design));
+		body(is_carried ? hero : top, "Crate");
+		top->set_script(compiled("extends Node2D\nfunc play(): " + std::string(is_carried ? "pass" : script) +
+				"\nfunc is_barred(): return $Hero.test_move($Hero.global_transform, Vector2(1, 0))\n"));
+		enter(top);
+		scene()->call("play");
+		for (int change = 0; is_carried && change < 2; change++) {
+			const NodePath crate("../Hero/Crate"), hand("../Hero/Shape");
+			memdelete(act("SCCarryAction", {{"change", change}, {"node_path", crate}, {"carried_by_path", hand}}));
+		}
+		EXPECT_FALSE(scene()->call("is_barred").booleanize()) << what;
+		save();
+		const auto expect = [&](const char *how) {
+			EXPECT_EQ(scene()->call("is_barred"), Variant(is_barred)) << what << ", " << how;
+		};
+		expect_loaded(expect);
+		change(CAVE);
+		change(LEVEL);
+		expect("behind a door");
+	}
+}
+
 // He doesn't sit in the car that he had left there, and the keys don't lead both.
 TEST_F(KeptByScriptsTest, WhoeverComesThroughADoorIsOnFoot) {
 	for (const char *with_driver : {"driver = hero; hero.car = self", "driver = hero; hero.hide()",

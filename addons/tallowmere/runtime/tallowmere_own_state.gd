@@ -1,11 +1,13 @@
 # What no property of a node tells: which way it went last, whether the player looks through it, which clip or picture plays,
-# whether its sound is held, how long a Timer still runs, what the Data on it say, what it holds, what it has seen, and whether
-# nothing hurts it just now. The record of a scene keeps it, where it differs from a fresh node.
+# whether its sound is held, how long a Timer still runs, what the Data on it say, what it holds, what it has seen, whether
+# nothing hurts it just now, and whether it passes through who bears it. The record of a scene keeps it, where it differs from a
+# fresh node.
 extends RefCounted
 
 const Move := preload("tallowmere_move.gd")
 const NotedValues := preload("tallowmere_noted_values.gd")
 const ProjectFiles := preload("tallowmere_project_files.gd")
+const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const Visit := preload("tallowmere_visit.gd")
 
 # What scripts switch off until it is needed, as those of bullets that are used again do in _ready.
@@ -28,6 +30,8 @@ static func note(node: Node, fresh: Node, about: Dictionary, scene: Node) -> voi
 	# Whoever rides was put there by a script, and his own steps would lead him off the horse.
 	if about.has("stands") and ProjectFiles.is_own_script(node.get_script()):
 		_note(about, "rests", STEPS.keys().filter(func(step): return not node.call(STEPS[step])))
+	if _is_body(node):
+		_note_bearer(node, about, scene)
 	if _is_camera(node) and node.is_current():
 		about.is_current = true
 	if node is AnimatedSprite2D or node is AnimatedSprite3D:
@@ -99,6 +103,8 @@ static func put_back(node: Node, fresh: Node, about: Dictionary, scene: Node) ->
 	for step in about.get("rests", []):
 		if STEPS.has(step):
 			node.call(step, false)
+	if _is_body(node):
+		_let_pass_bearer(node, about)
 	# Somebody may have switched it off since, or be leading on to another scene already.
 	if (about.get("is_current") and _is_camera(node) and node.is_inside_tree() and node.get(&"enabled") != false
 			and not node.is_current()):
@@ -284,6 +290,48 @@ static func _play_film(player: VideoStreamPlayer, plays: bool) -> void:
 		player.play()
 	elif not plays and player.is_playing():
 		player.stop()
+
+
+# ---- What somebody bears ----
+
+# What a script has put into a hero's hand would push him about. Who passes through others isn't noted: mostly that is for a moment,
+# as in a dash, and whatever would end it is lost.
+static func _note_bearer(body: Node, about: Dictionary, scene: Node) -> void:
+	var bearer := _bearer_of(body)
+	# Carry ends by itself what it does.
+	if not bearer or body.get_meta(&"tallowmere_passing", 0) == bearer.get_instance_id():
+		return
+	var passes: bool = body.get_collision_exceptions().has(bearer)
+	var is_passed: bool = bearer.get_collision_exceptions().has(body)
+	# Without scripts, only joints do that.
+	if (passes or is_passed) and SceneNodes.have_scripts([scene] + scene.find_children("*", "", true, false)):
+		_note(about, "passes_bearer", passes)
+		_note(about, "is_passed_by_bearer", is_passed)
+
+
+static func _let_pass_bearer(body: Node, about: Dictionary) -> void:
+	var bearer := _bearer_of(body)
+	if bearer and about.has("passes_bearer"):
+		_let_pass(body, bearer)
+	if bearer and about.has("is_passed_by_bearer"):
+		_let_pass(bearer, body)
+
+
+# Some physics engines would keep it twice, and the second time for ever.
+static func _let_pass(body: Node, other: Node) -> void:
+	if not body.get_collision_exceptions().has(other):
+		body.add_collision_exception_with(other)
+
+
+static func _bearer_of(body: Node) -> Node:
+	var above := body.get_parent()
+	while above and not _is_body(above):
+		above = above.get_parent()
+	return above if above and (above is PhysicsBody2D) == (body is PhysicsBody2D) else null
+
+
+static func _is_body(node: Node) -> bool:
+	return node is PhysicsBody2D or node is PhysicsBody3D
 
 
 # ---- Sounds ----

@@ -143,6 +143,9 @@ void reach_up_to_falling(AABB &box, const Variant &speed) {
 	}
 }
 
+/// On a thing that was let go of: through whom it passes until it lies clear of him, by his id.
+const StringName &passing_key() { return SC_NAME("tallowmere_passing"); }
+
 /// What still comes down on his head isn't: the engine lets nobody walk who has something on that.
 template <typename Body>
 bool is_clear(Body *thing, Body *bearer) {
@@ -169,6 +172,7 @@ void pass_until_clear(Body *thing, Body *bearer, int steps_to_come = 2) {
 		const bool clear = is_clear(passing, other);
 		if (clear && steps_to_come <= 0) {
 			passing->remove_collision_exception_with(other);
+			passing->remove_meta(passing_key());
 		} else {
 			pass_until_clear(passing, other, clear ? steps_to_come - 1 : std::max(steps_to_come - 1, 1));
 		}
@@ -184,6 +188,7 @@ void let_pass(Node *thing, Node *bearer) {
 			Body *other = Object::cast_to<Body>(bearer);
 			if (other && !body->get_collision_exceptions().has(other)) {
 				body->add_collision_exception_with(other);
+				body->set_meta(passing_key(), other->get_instance_id());
 				pass_until_clear(body, other);
 			}
 		});
