@@ -268,25 +268,45 @@ TEST_F(ChangingScenesTest, ADoorLeadsToItsSpotWhereverAScriptPutsThePlayer) {
 	EXPECT_EQ(place_of("Hero"), Vector2(10, 0)) << "the checkpoint";
 }
 
-// By the level's script, in `_ready`, when the player stands at the spot already.
+// By the level's script, in `_ready`, when the player stands at the spot already. It may have made him, too, and put him at a start.
 TEST_F(ChangingScenesTest, ACompanionWhomAScriptMakesArrivesLikeOneWhoWasThere) {
 	const Vector2 gate(2000, 0);
+	Node *hero = put("Hero", nullptr, Vector2(), hero_design);
+	hero->add_to_group("player", true);
+	file("res://hero.tscn", hero);
 	file("res://dog.tscn", put("Dog", nullptr, Vector2(), hero_design));
-	for (const auto &[place, expected] :
-			std::initializer_list<std::pair<const char *, Vector2>>{{"Vector2(30, 0)", gate + Vector2(30, 0)},
-					{"$Hero.position + Vector2(0, 40)", gate + Vector2(0, 40)}, {"Vector2(0, 900)", Vector2(0, 900)}}) {
-		SCOPED_TRACE(place);
+	// Who doesn't travel, but is made anew in each level.
+	file("res://cat.tscn", put("Cat"));
+	const std::string there = "$Hero", comes = "made('hero')\n\tadd_child(hero)",
+					  is_moved = comes + "\n\thero.position.x = 500";
+	const struct {
+		const std::string &hero;
+		const char *who, *place;
+		Vector2 expected;
+	} cases[] = {
+			{there, "Dog", "Vector2(30, 0)", gate + Vector2(30, 0)},
+			{there, "Dog", "hero.position + Vector2(0, 40)", gate + Vector2(0, 40)},
+			{there, "Dog", "Vector2(0, 900)", Vector2(0, 900)},
+			{comes, "Dog", "Vector2(30, 0)", gate + Vector2(30, 0)},
+			{comes, "Cat", "hero.position + Vector2(0, 40)", gate + Vector2(0, 40)},
+			{is_moved, "Dog", "Vector2(530, 0)", gate + Vector2(30, 0)},
+	};
+	for (const auto &[hero, who, place, expected] : cases) {
+		SCOPED_TRACE(hero + who + place);
 		Node *wood = put("Wood");
-		wood->set_script(compiled(std::string("extends Node2D\nfunc _ready():\n\tvar dog = load('res://dog.tscn')"
-											  ".instantiate()\n\tdog.position = ") +
-				place + "\n\tadd_child(dog)"));
-		put("Hero", wood, Vector2(), hero_design)->add_to_group("player", true);
+		wood->set_script(compiled(
+				"extends Node2D\nfunc made(who): return load('res://%s.tscn' % who.to_lower()).instantiate()\n"
+				"func _ready():\n\tvar hero = " +
+				hero + "\n\tvar other = made('" + who + "')\n\tother.position = " + place + "\n\tadd_child(other)"));
+		if (hero == there) {
+			put("Hero", wood, Vector2(), hero_design)->add_to_group("player", true);
+		}
 		put("Gate", wood, gate);
-		const CharString path = vformat("res://wood%d.tscn", expected.y).utf8();
-		file(path.get_data(), wood);
-		change(path.get_data(), {{"arrive_at", "Gate"}});
+		const std::string path = "res://wood" + std::to_string(files.size()) + ".tscn";
+		file(path.c_str(), wood);
+		change(path.c_str(), {{"arrive_at", "Gate"}});
 		EXPECT_EQ(place_of("Hero"), gate);
-		EXPECT_EQ(place_of("Dog"), expected);
+		EXPECT_EQ(place_of(who), expected);
 		change(TITLE);
 	}
 }

@@ -91,13 +91,50 @@ static func places_of_arrived(scene: Node) -> Dictionary:
 # Many scripts put the player at the level's start in _ready, or only build there what is behind the door. But the door has named the
 # spot. Called before any machine acts, with the places that `arrive` gave.
 static func stay_at_spot(scene: Node, at: StringName, places: Dictionary) -> void:
-	if not SceneNodes.have_scripts(scene.get_tree().root.get_children() + scene.find_children("*", "", true, false)):
+	if not _are_scripts_around(scene):
 		return
 	for player in places:
-		if is_instance_valid(player) and player.is_inside_tree() and _place_in_scene(player).origin != places[player].origin:
+		if _was_moved(player, places[player]):
 			_put(player, places[player])
 	# Such as a dog that the level's script has made.
 	arrive(scene, at, true)
+
+
+# Other scripts only make the player in _ready, and put his friends beside him in the next line. So he is to stand at the spot as soon
+# as he comes.
+static func await_player(scene: Node, at: StringName) -> void:
+	if not _are_scripts_around(scene):
+		return
+	var places := {}
+	var bring := func(node: Node) -> void:
+		if not places and scene.is_ancestor_of(node) and (_is_player(node) or CarryOver.travelling_machines_in(node)):
+			arrive(scene, at)
+			places.merge(places_of_arrived(scene))
+	var tree := scene.get_tree()
+	tree.node_added.connect(bring)
+	scene.ready.connect(func() -> void:
+		tree.node_added.disconnect(bring)
+		if places:
+			_bring_others.call_deferred(scene, at, places), CONNECT_ONE_SHOT)
+
+
+# Where a script has put the player somewhere else since, it has put others beside him there, and all of them are still to be brought.
+static func _bring_others(scene: Variant, at: StringName, places: Dictionary) -> void:
+	if not is_instance_valid(scene) or not scene.is_inside_tree():
+		return
+	if places.keys().any(func(player): return _was_moved(player, places[player])):
+		forget_how_they_came(scene)
+		scene.find_child(at, true, false).remove_meta(SPOT_WAS)
+	else:
+		arrive(scene, at, true)
+
+
+static func _was_moved(player: Variant, place: Variant) -> bool:
+	return is_instance_valid(player) and player.is_inside_tree() and _place_in_scene(player).origin != place.origin
+
+
+static func _are_scripts_around(scene: Node) -> bool:
+	return SceneNodes.have_scripts(scene.get_tree().root.get_children() + scene.find_children("*", "", true, false))
 
 
 static func _is_late(player: Node) -> bool:

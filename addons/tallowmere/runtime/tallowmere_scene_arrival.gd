@@ -115,8 +115,10 @@ static func arrive(scene: Node, spot := &"", stays_paused := false, saved := {},
 	SceneBeginning.expect(scene, record, saved.get("age", 0.0))
 	if not saved:
 		put_back = _put_back.bind(record, spot)
+	if not Doorway.arrive(scene, spot):
+		Doorway.await_player(scene, spot)
 	# As a level starts again, a script may know of a checkpoint.
-	if Doorway.arrive(scene, spot) and spot and not is_restart:
+	elif spot and not is_restart:
 		scene.ready.connect(Doorway.stay_at_spot.bind(scene, spot, Doorway.places_of_arrived(scene)), CONNECT_ONE_SHOT)
 	# In between, scripts and first states may still build rooms and bring the player.
 	_call_later.call_deferred(_be_there.bind(scene, record, spot, put_back, is_restart))
