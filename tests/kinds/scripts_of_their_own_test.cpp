@@ -686,6 +686,56 @@ TEST_F(ScriptsOfTheirOwnTest, HaveTheirPlatformMeetOneThatAClipMoves) {
 	}
 }
 
+// But who rolls has the shape of a ball only for that, and what was bought elsewhere since is known in _ready.
+TEST_F(ScriptsOfTheirOwnTest, KeepTheRangeOfATowerThatTheyHaveUpgraded) {
+	const struct {
+		const char *script;
+		double loaded, behind_a_door;
+	} cases[] = {
+			{"func play(): $Range/Shape.shape.radius = 50", 50, 50},
+			{"func play():\n\t$Range/Shape.shape = CircleShape2D.new()\n\t$Range/Shape.shape.radius = 50", 50, 50},
+			{"func _ready(): $Range/Shape.shape.radius = get_tree().get_meta('bought', 20)\n"
+			 "func play(): $Range/Shape.shape.radius = 50",
+					50, 70},
+			{"func play(): $Ball/Shape.shape.radius = 50", 10, 10},
+			// A game without scripts.
+			{"", 0, 10},
+	};
+	for (const auto &[script, loaded, behind_a_door] : cases) {
+		SCOPED_TRACE(script);
+		Node *top = put("Level");
+		put("Hero", top, Vector2(), hero_design);
+		Node *tower = put("Tower", top);
+		for (const auto &[type, name] : {std::pair("Area2D", "Range"), {"StaticBody2D", "Ball"}}) {
+			const Ref<Resource> shape = circle(10);
+			shape->set_local_to_scene(true);
+			below(below(tower, type, name), "CollisionShape2D", "Shape", {{"shape", shape}});
+		}
+		if (*script) {
+			tower->set_script(compiled("extends Node2D\n" + std::string(script)));
+		}
+		const auto reach = [&](const char *of) {
+			return double(in_scene("Tower")->get_node_or_null(NodePath(of))->get_indexed(NodePath("shape:radius")));
+		};
+		enter(top);
+		if (*script) {
+			in_scene("Tower")->call("play");
+			save();
+			expect_loaded([&](const char *how) {
+				EXPECT_EQ(reach("Range/Shape"), loaded) << how;
+				EXPECT_EQ(reach("Ball/Shape"), 10) << how;
+			});
+		} else {
+			in_scene("Tower/Range/Shape")->set_indexed(NodePath("shape:radius"), 50);
+		}
+		change(CAVE);
+		tree->set_meta("bought", 70);
+		change(LEVEL);
+		EXPECT_EQ(reach("Range/Shape"), behind_a_door);
+		tree->remove_meta("bought");
+	}
+}
+
 // The player has read on a note how the safe is opened.
 TEST_F(ScriptsOfTheirOwnTest, ChooseTheSameByChanceInALoadedGame) {
 	const Ref<GDScript> chooses = compiled("extends Node2D\nvar code := 0\nfunc _ready(): code = randi()\n");

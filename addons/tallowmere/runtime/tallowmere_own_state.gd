@@ -1,7 +1,7 @@
 # What no property of a node tells: which way it went last, whether the player looks through it, which clip or picture plays,
 # whether its sound is held, how long a Timer still runs, what the Data on it say, what it holds, what it has seen, whether
-# nothing hurts it just now, and whether it passes through who bears it. The record of a scene keeps it, where it differs from a
-# fresh node.
+# nothing hurts it just now, how far its area reaches, and whether it passes through who bears it. The record of a scene keeps it,
+# where it differs from a fresh node.
 extends RefCounted
 
 const Move := preload("tallowmere_move.gd")
@@ -13,6 +13,8 @@ const Visit := preload("tallowmere_visit.gd")
 # What scripts switch off until it is needed, as those of bullets that are used again do in _ready.
 const STEPS := {&"set_process": &"is_processing", &"set_physics_process": &"is_physics_processing",
 		&"set_process_input": &"is_processing_input", &"set_process_unhandled_input": &"is_processing_unhandled_input"}
+# The shapes of ranges. What has a height is mostly somebody's body, which a script makes lower as he ducks: that is over.
+const RANGES := ["CircleShape2D", "SphereShape3D"]
 
 
 static func note(node: Node, fresh: Node, about: Dictionary, scene: Node) -> void:
@@ -32,6 +34,8 @@ static func note(node: Node, fresh: Node, about: Dictionary, scene: Node) -> voi
 		_note(about, "rests", STEPS.keys().filter(func(step): return not node.call(STEPS[step])))
 	if _is_body(node):
 		_note_bearer(node, about, scene)
+	elif _is_of_area(node) and _is_of_area(fresh) and reach_of(node) != reach_of(fresh) and _has_scripts(scene):
+		_note(about, "reach", reach_of(node))
 	if _is_camera(node) and node.is_current():
 		about.is_current = true
 	if node is AnimatedSprite2D or node is AnimatedSprite3D:
@@ -81,6 +85,10 @@ static func runs_by_itself(node: Node, scene: Node) -> bool:
 	while above and above != scene and not ProjectFiles.is_own_script(above.get_script()):
 		above = above.get_parent()
 	return node.scene_file_path or above == scene
+
+
+static func _has_scripts(scene: Node) -> bool:
+	return SceneNodes.have_scripts([scene] + scene.find_children("*", "", true, false))
 
 
 static func _note(about: Dictionary, what: String, value: Variant) -> void:
@@ -304,7 +312,7 @@ static func _note_bearer(body: Node, about: Dictionary, scene: Node) -> void:
 	var passes: bool = body.get_collision_exceptions().has(bearer)
 	var is_passed: bool = bearer.get_collision_exceptions().has(body)
 	# Without scripts, only joints do that.
-	if (passes or is_passed) and SceneNodes.have_scripts([scene] + scene.find_children("*", "", true, false)):
+	if (passes or is_passed) and _has_scripts(scene):
 		_note(about, "passes_bearer", passes)
 		_note(about, "is_passed_by_bearer", is_passed)
 
@@ -332,6 +340,26 @@ static func _bearer_of(body: Node) -> Node:
 
 static func _is_body(node: Node) -> bool:
 	return node is PhysicsBody2D or node is PhysicsBody3D
+
+
+# ---- How far areas reach ----
+
+# As a tower that was upgraded. 0 for what is no such shape.
+static func reach_of(node: Node) -> float:
+	return node.shape.radius if _is_of_area(node) and node.shape and node.shape.get_class() in RANGES else 0.0
+
+
+static func _is_of_area(node: Node) -> bool:
+	return ((node is CollisionShape2D and node.get_parent() is Area2D)
+			or (node is CollisionShape3D and node.get_parent() is Area3D))
+
+
+# Only this one: others may have the same shape.
+static func let_reach(node: Node, far: float) -> void:
+	if far > 0.0 and reach_of(node) not in [0.0, far]:
+		if node.shape.resource_path:
+			node.shape = node.shape.duplicate()
+		node.shape.radius = far
 
 
 # ---- Sounds ----

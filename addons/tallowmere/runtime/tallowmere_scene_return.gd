@@ -650,6 +650,9 @@ func _give_back(path: String, node: Node) -> void:
 		if tied != _tied_by(node) and not node.has_meta(SceneNodes.TIED):
 			node.set_meta(SceneNodes.TIED, true)
 		OwnState.put_back(node, fresh, about, _scene)
+		# Behind a door, a script may know in _ready what was bought elsewhere since.
+		if about.has("reach") and (_is_loaded or OwnState.reach_of(node) == OwnState.reach_of(fresh)):
+			OwnState.let_reach(node, about.reach)
 
 
 # With scripts, the camera of the car that he had left there isn't switched back by anybody.
