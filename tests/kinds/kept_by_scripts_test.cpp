@@ -631,6 +631,31 @@ TEST_F(KeptByScriptsTest, AKeyThatWasTakenIntoTheHandIsThereAgain) {
 	EXPECT_TRUE(in_scene("Hero/Key"));
 }
 
+// The file of the scene has it neither here nor there.
+TEST_F(KeptByScriptsTest, WhatAMachineMovesAfterAScriptIsStillThere) {
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), hero_design);
+	for (const char *name : {"Shelf", "Cart", "Crate"}) {
+		put(name, top);
+	}
+	top->set_script(compiled("extends Node2D\nfunc play(): $Crate.reparent($Shelf)\n"));
+	enter(top);
+	scene()->call("play");
+	const NodePath crate("../Shelf/Crate"), cart("../Cart");
+	memdelete(act("SCReparentAction", {{"node_path", crate}, {"new_parent_path", cart}}));
+	run(0.1);
+	save();
+	const auto expect = [&](const char *how) {
+		EXPECT_TRUE(in_scene("Cart/Crate")) << how;
+		EXPECT_FALSE(in_scene("Crate")) << how;
+	};
+	expect("at first");
+	expect_loaded(expect);
+	change(CAVE);
+	change(LEVEL);
+	expect("behind a door");
+}
+
 // Else it pushes him about. But a dash is soon over, and so is what Carry does as he lets go of something.
 TEST_F(KeptByScriptsTest, AHeroPassesThroughWhatHeWasGiven) {
 	const struct {

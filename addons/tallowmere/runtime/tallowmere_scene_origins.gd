@@ -78,9 +78,11 @@ func _rename_successors(nodes: Dictionary) -> bool:
 
 func _home_among(gone: Array, nodes: Dictionary, node: Node, above: String) -> String:
 	var beside := ""
+	var own := _nodes_in(_origins[""][0])
+	# A machine that moves it behind a script takes for its home where that had put it.
+	var noted := SceneNodes.home_of(node) if own.has(SceneNodes.home_of(node)) else ""
 	for home in gone:
-		if (SceneNodes.home_of(node) not in ["", home]
-				or _nodes_in(_origins[""][0])[home].get_class() != node.get_class()):
+		if noted not in ["", home] or own[home].get_class() != node.get_class():
 			continue
 		if node.name == home.get_file() and (node.owner or nodes.has(home.get_base_dir())):
 			return home
