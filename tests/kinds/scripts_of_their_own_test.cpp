@@ -646,6 +646,23 @@ TEST_F(ScriptsOfTheirOwnTest, HaveTheHeroStandOnTheirLift) {
 	});
 }
 
+// He would stand up in it.
+TEST_F(ScriptsOfTheirOwnTest, FindTheRoofAboveAHeroWhoCreepsInTheirFirstStep) {
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), hero_design);
+	below(below(top, "StaticBody2D", "Roof", {{"position", Vector2(0, -30)}}), "CollisionShape2D", "Shape",
+			{{"shape", rectangle(60, 10)}});
+	Node *creeper = below(top, "CharacterBody2D", "Creeper");
+	below(creeper, "RayCast2D", "Ray", {{"target_position", Vector2(0, -50)}});
+	creeper->set_script(compiled("extends CharacterBody2D\nvar finds := []\n"
+								 "func _physics_process(_delta): finds.append($Ray.is_colliding())\n"));
+	enter(top);
+	run(0.1);
+	save();
+	expect_loaded(
+			[&](const char *how) { EXPECT_TRUE(Array(in_scene("Creeper")->get("finds"))[0].booleanize()) << how; });
+}
+
 // Else nobody could jump from one to the other any more.
 TEST_F(ScriptsOfTheirOwnTest, HaveTheirPlatformMeetOneThatAClipMoves) {
 	Node *top = put("Level");

@@ -177,6 +177,8 @@ func _go() -> void:
 	_let_new_ones_begin()
 	_settle_all()
 	_show_places()
+	if Visit.now.began_at != INF:
+		_let_rays_look()
 	Doorway.once_noticed(_scene.get_tree(), [], SceneTouches.tell_who_left.bind(_record.nodes, _everybody(), _is_loaded))
 	if _path_of_asking() != null:
 		SceneMachines.come_back_later(_asking, _about(_path_of_asking()), _nodes)
@@ -1004,6 +1006,20 @@ func _show_places() -> void:
 			node.force_update_transform()
 		tree.physics_interpolation = true
 		_scene.reset_physics_interpolation()
+
+
+# By themselves, they do so only after the first step of the scripts above them. A hero who was saved as he crept through a tunnel would
+# find no roof above him, and stand up in it.
+func _let_rays_look() -> void:
+	_scene.find_children("*", "TileMapLayer", true, false).map(func(grid): grid.update_internals())
+	for world in ["2D", "3D"]:
+		# Nobody can ask then.
+		if ProjectSettings.get_setting("physics/%s/run_on_separate_thread" % world.to_lower()):
+			continue
+		for ray in _scene.find_children("*", "RayCast" + world, true, false).filter(func(each): return each.enabled):
+			ray.force_raycast_update()
+		for cast in _scene.find_children("*", "ShapeCast" + world, true, false).filter(func(each): return each.enabled):
+			cast.force_shapecast_update()
 
 
 # ---- What was made twice ----
