@@ -120,6 +120,9 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 			{"which of the scene's own was chosen",
 					"var chosen: Node\nfunc _ready(): chosen = $House\nfunc play(): chosen = $Coin\n"
 					"func is_well(): return chosen == $Coin\n"},
+			{"whither a thing is put back that was looked at",
+					"var home := Transform2D()\nfunc play(): home = Transform2D(0, Vector2(7, 0))\n"
+					"func is_well(): return home.origin == Vector2(7, 0)\n"},
 			{"where the pieces of a board stand",
 					"var board := [[null, null], [null, null]]\nfunc _ready(): board[0][0] = $House\n"
 					"func play():\n\tboard[1][1] = $House\n\tboard[0][0] = null\n"

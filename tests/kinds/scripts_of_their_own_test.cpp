@@ -996,6 +996,21 @@ TEST_F(ScriptsOfTheirOwnTest, OpenADoorOnceTheKeyWasFound) {
 	memdelete(game);
 }
 
+// A file has fewer digits than what its script says of it each time.
+TEST_F(ScriptsOfTheirOwnTest, LeaveADrawbridgeDownAlsoWhereTheGameWasLoadedBehindTheDoor) {
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), hero_design);
+	put("Bridge", top)->set_script(compiled("extends Node2D\nfunc _ready(): rotation = deg_to_rad(-80)"));
+	enter(top);
+	in_scene("Bridge")->set("rotation", 0.0);
+	change(CAVE);
+	save();
+	act(SAVING, doing(LOAD_THE_SCENE));
+	run(0.1);
+	change(LEVEL);
+	EXPECT_EQ(in_scene("Bridge")->get("rotation"), Variant(0.0));
+}
+
 // An autoload knows the field, and lets it grow while the player sleeps in his house.
 TEST_F(ScriptsOfTheirOwnTest, SowAFieldOnlyOnceAndLetItGrow) {
 	Node *game = autoload("Game", compiled("extends Node\nvar plants := {}"));

@@ -24,7 +24,7 @@ const DEALT := "::"
 const DEEPEST := 4
 
 const MAY_HOLD_NODES := [TYPE_NIL, TYPE_OBJECT, TYPE_ARRAY, TYPE_DICTIONARY]
-const PLACES := [TYPE_VECTOR2, TYPE_VECTOR2I, TYPE_VECTOR3, TYPE_VECTOR3I]
+const PLACES := [TYPE_VECTOR2, TYPE_VECTOR2I, TYPE_VECTOR3, TYPE_VECTOR3I, TYPE_TRANSFORM2D, TYPE_TRANSFORM3D]
 
 # Script, by its id -> its variables, as the engine lists them.
 static var _variables := {}

@@ -276,8 +276,13 @@ static func news_of(node: Node, fresh: Node, about: Dictionary) -> Array:
 		var in_the_end = late.get(look, now.get(look))
 		if look in CHOSEN and (is_same(now.get(look), true) or is_same(then.get(look), true)):
 			return now.has(look) != then.has(look)
-		return ((late.has(look) or not is_same(now.get(look), then.get(look)))
-				and not is_same(in_the_end, about.get("late_looks", {}).get(look, then.get(look)))))
+		return ((late.has(look) or not _are_alike(now.get(look), then.get(look)))
+				and not _are_alike(in_the_end, about.get("late_looks", {}).get(look, then.get(look)))))
+
+
+# A saved game has fewer digits of a number, such as of the angle of a drawbridge.
+static func _are_alike(one: Variant, other: Variant) -> bool:
+	return is_same(one, other) or (one is float and other is float and is_equal_approx(one, other))
 
 
 # The paths of those who weren't there as the last visit began, and are now. `nodes`: by their paths.
