@@ -1,6 +1,7 @@
 // Who is who in a saved scene; see the header.
 #include "world/origins.h"
 
+#include "common/addon_script.h"
 #include "common/helper_of.h"
 #include "common/names.h"
 #include "common/nodes.h"
@@ -10,6 +11,8 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/variant/callable_method_pointer.hpp>
+
+static SCAddonScript kept_by_scripts("tallowmere_kept_by_scripts.gd");
 
 namespace {
 
@@ -143,6 +146,9 @@ void note_where_it_comes(Node *node) {
 					Object::CONNECT_ONE_SHOT);
 		}
 		whole->set_meta(came_at_note(), whole->get(SC_NAME("transform")));
+		if (whole == node && !is_scene) {
+			kept_by_scripts.call(SC_NAME("note_told"), node);
+		}
 	}
 	const String file = whole->get_scene_file_path();
 	if (whole != node && !file.is_empty() && !is_scene) {

@@ -199,6 +199,16 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 			{"the cell of a box that was pushed",
 					"func play():\n\t$Rider.cell = Vector2i(3, 0)\n\t$Rider.position.x = 48\n"
 					"func is_well(): return $Rider.cell == Vector2i($Rider.position / 16)\n"},
+			{"a key that is told what it is before it comes, and is worn out since",
+					"func play():\n\tvar loot = load('res://loot.tscn').instantiate()\n\tloot.kind = 'key'\n"
+					"\tloot.cell = Vector2i(2, 1)\n\tadd_child(loot)\n\tloot.wear = 1\n\tloot.opens.append(7)\n"
+					"func is_well(): return ($Loot.at_first == ['key', Vector2i(2, 1)] and $Loot.kind == 'key'\n"
+					"\t\tand [$Loot.wear, $Loot.price, $Loot.opens] == [1, 20, [7]])\n"},
+			{"a snake that has grown",
+					"func play():\n\tvar snake = load('res://snake.tscn').instantiate()\n\tsnake.size = 2\n"
+					"\tadd_child(snake)\n\tsnake.size = 4\n"
+					"func is_well(): return $Snake.get_children().filter(func(each):\n"
+					"\treturn not each.is_queued_for_deletion()).size() == 4\n"},
 			{"a weapon with the name of the first one",
 					"func play():\n\t$Coin.free()\n\tvar tower = load('res://tower.tscn').instantiate()\n"
 					"\ttower.name = 'Coin'\n\tadd_child(tower)\n"
@@ -315,6 +325,18 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 			"extends Node\nvar chased: Node\nvar has_found := false\n"
 			"func _ready():\n\thas_found = chased != null\n\tset_process(false)\nfunc _process(_delta): pass\n"));
 	file("res://hunter.tscn", hunter);
+	Node *loot = put_plain("Loot");
+	loot->set_script(
+			compiled("extends Node\n@export var kind := 'coin'\n@export var wear := 3\n@export var price := 10\n"
+					 "@export var opens: Array[int] = []\nvar cell: Vector2i\nvar at_first := []\n"
+					 "func _ready():\n\tat_first = [kind, cell]\n\tprice *= 2\n"));
+	file("res://loot.tscn", loot);
+	Node *snake = put_plain("Snake");
+	snake->set_script(compiled(
+			"extends Node\n@export var size := 1:\n\tset(to):\n\t\tsize = to\n"
+			"\t\tif is_node_ready(): _ready()\nfunc _ready():\n\tfor each in get_children(): each.queue_free()\n"
+			"\tfor i in size: add_child(load('res://tower.tscn').instantiate())\n"));
+	file("res://snake.tscn", snake);
 	const Ref<PackedScene> coin = file("res://coin.tscn", put_plain("Coin"));
 	for (const auto &each : cases) {
 		Node *top = put("Level");

@@ -19,6 +19,8 @@ const NOBODY := ".."
 const FOUND_AGAIN := ":"
 # There, too: scripts had dealt out of its lists, or into them, in _ready.
 const DEALT := "::"
+# On what somebody has put into the running game: what it had been told by then.
+const TOLD := &"_tallowmere_told"
 
 # Lists may lie in others, such as the members of parties. A list of rooms that lead to one another has no end.
 const DEEPEST := 4
@@ -68,8 +70,9 @@ static func _variables_of(script: Script) -> Array:
 		var methods := script.get_script_method_list().map(func(method): return method.name)
 		# What a getter works out is kept nowhere, and it may not be ready to be asked.
 		_variables[script.get_instance_id()] = script.get_script_property_list().filter(func(property):
+			property.has_getter = "@%s_getter" % property.name in methods
 			return (property.usage & PROPERTY_USAGE_SCRIPT_VARIABLE
-					and ("@%s_setter" % property.name in methods or not "@%s_getter" % property.name in methods)))
+					and ("@%s_setter" % property.name in methods or not property.has_getter)))
 	return _variables[script.get_instance_id()]
 
 
@@ -127,8 +130,53 @@ static func places_known_by(node: Node) -> Dictionary:
 static func put_places_back(node: Node, places: Dictionary) -> void:
 	var known := places_known_by(node) if places else {}
 	for variable in known:
-		if typeof(places.get(variable)) == typeof(known[variable]) and places[variable] != known[variable]:
-			node.set(variable, places[variable])
+		_hand(node, variable, places.get(variable))
+
+
+# Players may have changed a saved game: only what is of the same type gets in.
+static func _hand(node: Node, variable: StringName, value: Variant) -> void:
+	var now = node.get(variable)
+	if typeof(value) == typeof(now) and value != now:
+		node.set(variable, value)
+
+
+# Called as a node comes, before its _ready. Whoever has made a thing tells it what it is, such as a key, by what it exports, or where it
+# belongs.
+static func note_told(node: Node) -> void:
+	var told := {}
+	for property in _variables_of(node.get_script()):
+		# It may count on what is only there in _ready.
+		var value = null if property.has_getter else node.get(property.name)
+		if typeof(value) in PLACES or (property.usage & PROPERTY_USAGE_STORAGE and not typeof(value) in [TYPE_NIL, TYPE_OBJECT]):
+			told[property.name] = value.duplicate(true) if _is_list(value) else value
+	if told:
+		node.set_meta(TOLD, told)
+
+
+# Variable -> what it was told, and what it has there by now, where these aren't both what its file says. `fresh`: the same node as that
+# has it.
+static func told_to(node: Node, fresh: Node) -> Dictionary:
+	var first: Dictionary = node.get_meta(TOLD, {})
+	var told := {}
+	for variable in first:
+		var then_and_now := [first[variable], node.get(variable)]
+		var in_file = fresh.get(variable)
+		if then_and_now != [in_file, in_file] and then_and_now.all(_is_plain):
+			told[variable] = then_and_now
+	return told
+
+
+# `told`: of the same function, as it was noted. Before its _ready, the node hears the same again. After that, it has what it had, but for
+# what _ready has written: a speed that is doubled there isn't to grow each time.
+static func tell_again(node: Node, told: Dictionary) -> void:
+	for property in _variables_of(node.get_script()) if told else []:
+		var then_and_now = told.get(property.name)
+		if not then_and_now is Array or then_and_now.size() != 2:
+			continue
+		if not node.is_node_ready():
+			_hand(node, property.name, then_and_now[0])
+		elif [node.get(property.name)] == [then_and_now[0]]:
+			_hand(node, property.name, then_and_now[1])
 
 
 # An autoload that changes scenes as the engine's manual shows it keeps the running one, and frees that for the next.
@@ -442,6 +490,13 @@ static func _is_list(value: Variant) -> bool:
 # A list with nothing but resources in it, or empty.
 static func _is_bag(value: Variant) -> bool:
 	return _is_list(value) and _all_below(value).all(func(each): return typeof(each) == TYPE_NIL or _is_resource(each))
+
+
+# Others can't be found again, or are noted with whom scripts know.
+static func _is_plain(value: Variant) -> bool:
+	if _is_list(value):
+		return (value.keys() + value.values() if value is Dictionary else value).all(_is_plain)
+	return not typeof(value) in [TYPE_NIL, TYPE_OBJECT, TYPE_CALLABLE, TYPE_SIGNAL, TYPE_RID]
 
 
 static func _places_in(list: Variant) -> Array:

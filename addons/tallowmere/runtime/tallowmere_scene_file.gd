@@ -48,7 +48,7 @@ const NODE := {
 	# Whom the project's scripts have connected it to.
 	"connected": TYPE_ARRAY,
 	# tallowmere_kept_by_scripts.gd
-	"places": TYPE_DICTIONARY,
+	"places": TYPE_DICTIONARY, "told": TYPE_DICTIONARY,
 	# Of a tile map: the cells whose tiles are gone, those that the game has changed, what scripts had painted first, and which of those
 	# cells they know by themselves.
 	"opened": TYPE_ARRAY, "changed": TYPE_ARRAY, "painted": TYPE_PACKED_BYTE_ARRAY, "known": TYPE_ARRAY,

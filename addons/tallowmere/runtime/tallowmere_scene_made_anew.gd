@@ -29,7 +29,8 @@ func hear(node: Node) -> void:
 # `nodes`: those that are there, by their paths.
 func know_again(all: Dictionary, nodes: Dictionary) -> void:
 	for node in _came:
-		var made := SceneNodes.made_of(node) if is_instance_valid(node) else ""
+		var stays: bool = is_instance_valid(node) and not node.is_queued_for_deletion()
+		var made := SceneNodes.made_of(node) if stays else ""
 		var above = nodes.find_key(node.get_parent()) if made else null
 		if above == null:
 			continue

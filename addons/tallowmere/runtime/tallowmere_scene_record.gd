@@ -352,6 +352,9 @@ func _note(path: String) -> Dictionary:
 	var places := KeptByScripts.places_known_by(node)
 	if places:
 		about.places = places
+	var told := KeptByScripts.told_to(node, fresh) if about.has("made") else {}
+	if told:
+		about.told = told
 	if _leaving.has(node):
 		about.is_leaving = true
 	if _connected.has(node):

@@ -402,6 +402,7 @@ func _put_there(path: String, node: Node, owner_path: Variant) -> void:
 			return
 	var whole: Node = _nodes.get(owner_path)
 	node.owner = whole if whole and whole.is_ancestor_of(node) else null
+	KeptByScripts.tell_again(node, _about(path).get("told", {}))
 
 
 # A tower asks in _ready for the gun that it was given before it came.
@@ -415,6 +416,7 @@ func _put_in_what_came_along(all: Dictionary) -> void:
 
 # Scripts note in _ready where their node begins. `_give_back` puts it where it was.
 func _make_as_it_came(path: String, node: Node) -> void:
+	KeptByScripts.tell_again(node, _about(path).get("told", {}))
 	SCMachineBase.native_helper(&"make_differ", [node, _origins.twin_of(path, node), _about(path)])
 	var came_at = _about(path).get("came_at")
 	if came_at != null and typeof(came_at) == typeof(node.get(&"transform")):
