@@ -107,6 +107,9 @@ void note_parts_of_copy(Node *copy, const String &scene_file) {
 	}
 }
 
+/// The frame in which the last one with a script of the project came into the running game.
+uint64_t last_came_in = 0;
+
 void note_who_came_along(const Node *whole) {
 	for (const Variant &entry : whole->get_children()) {
 		Node *part = Object::cast_to<Node>(entry);
@@ -147,6 +150,7 @@ void note_where_it_comes(Node *node) {
 		}
 		whole->set_meta(came_at_note(), whole->get(SC_NAME("transform")));
 		if (whole == node && !is_scene) {
+			last_came_in = Engine::get_singleton()->get_process_frames();
 			kept_by_scripts.call(SC_NAME("note_told"), node);
 		}
 	}
@@ -247,7 +251,10 @@ static void keep_home_for_script(Node *p_node, const String &p_path) {
 	}
 }
 
+static bool has_anybody_come_in_this_frame() { return last_came_in == Engine::get_singleton()->get_process_frames(); }
+
 SC_NATIVES(origins) {
+	register_native_helper("has_anybody_come_in_this_frame", &helper_of<&has_anybody_come_in_this_frame>);
 	register_native_helper("home_of", &helper_of<&home_for_script>);
 	register_native_helper("made_of", &helper_of<&made_of_for_script>);
 	register_native_helper("keep_home", &helper_of<&keep_home_for_script>);

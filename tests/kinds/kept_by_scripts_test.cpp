@@ -774,19 +774,25 @@ TEST_F(KeptByScriptsTest, AButtonFindsTheCrateOnItAgain) {
 	});
 }
 
-// What would have ended the blow is lost.
+// What would have ended the blow is lost. But he still has the spell that he has learnt.
 TEST_F(KeptByScriptsTest, AnEnemyBeginsInHisFirstStateAgain) {
 	Node *top = put("Level");
 	Node *enemy = put("Enemy", top);
 	for (const char *state : {"Walk", "Strike"}) {
-		put_plain(state, enemy)->set_script(compiled("extends Node\n"));
+		put_plain(state, enemy)->set_script(compiled("extends Node\nfunc enter(): pass\n"));
 	}
-	enemy->set_script(compiled("extends Node2D\n@onready var state: Node = $Walk\n"));
+	for (const char *spell : {"Spark", "Storm"}) {
+		put_plain(spell, enemy)->set_script(compiled("extends Node\nfunc _on_body_entered(_body): pass\n"));
+	}
+	enemy->set_script(
+			compiled("extends Node2D\n@onready var state: Node = $Walk\n@onready var spell: Node = $Spark\n"));
 	enter(top);
 	in_scene("Enemy")->set("state", in_scene("Enemy/Strike"));
+	in_scene("Enemy")->set("spell", in_scene("Enemy/Storm"));
 	save();
 	expect_loaded([&](const char *how) {
 		EXPECT_EQ(in_scene("Enemy")->get("state"), Variant(in_scene("Enemy/Walk"))) << how;
+		EXPECT_EQ(in_scene("Enemy")->get("spell"), Variant(in_scene("Enemy/Storm"))) << how;
 	});
 }
 

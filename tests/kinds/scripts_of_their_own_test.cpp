@@ -619,6 +619,38 @@ func give():
 	memdelete(game);
 }
 
+// The nest was empty, and the boss has come.
+TEST_F(ScriptsOfTheirOwnTest, SendNobodyAgainWhoWasBeaten) {
+	Node *wasp = put("Wasp");
+	wasp->set_script(compiled("extends Node2D\n"));
+	file("res://wasp.tscn", wasp);
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), hero_design);
+	below(top, "Timer", "Nest", {{"wait_time", 0.1}});
+	below(top, "Timer", "Boss", {{"wait_time", 0.1}, {"one_shot", true}});
+	put("Wasps", top);
+	top->set_script(compiled("extends Node2D\nfunc send(): $Wasps.add_child(load('res://wasp.tscn').instantiate())\n"
+							 "func _ready():\n\t$Boss.timeout.connect(send)\n\t$Boss.start()\n"
+							 "\t$Nest.timeout.connect(func():\n\t\tsend.call_deferred()\n"
+							 "\t\tset_meta('sent', get_meta('sent', 0) + 1)\n"
+							 "\t\tif get_meta('sent') == 2: $Nest.stop())\n\t$Nest.start()\n"));
+	enter(top);
+	run(0.5);
+	ASSERT_EQ(in_scene("Wasps")->get_child_count(), 3);
+	for (const Variant &each : in_scene("Wasps")->get_children()) {
+		memdelete(Object::cast_to<Node>(each));
+	}
+	save();
+	const auto expect = [&](const char *how) {
+		run(0.5);
+		EXPECT_EQ(in_scene("Wasps")->get_child_count(), 0) << how;
+	};
+	expect_loaded(expect);
+	change(CAVE);
+	change(LEVEL);
+	expect("behind a door");
+}
+
 // He would fall once the lift set out from its place in the file. But a spawner isn't to send all of its enemies once more.
 TEST_F(ScriptsOfTheirOwnTest, HaveTheHeroStandOnTheirLift) {
 	Node *top = put("Level");
@@ -1316,9 +1348,11 @@ func shown(): return $Screen.get_children().map(func(each): return each.text)
 }
 
 TEST_F(ScriptsOfTheirOwnTest, CountNobodyOfALostGameAsBeaten) {
-	Node *game = autoload("Game", compiled("extends Node\nvar score := 0"));
+	Node *game = autoload("Game", compiled("extends Node\nvar score := 0\nvar alive := 0"));
 	Node *top = put("Level");
-	put("Slime", top);
+	put("Slime", top)
+			->set_script(compiled("extends Node2D\n@onready var game = $/root/Game\nfunc _ready():\n\tgame.alive += 1\n"
+								  "\ttree_exited.connect(func(): game.alive -= 1)\n"));
 	top->set_script(compiled("extends Node2D\n@onready var game = $/root/Game\nfunc _ready():\n"
 							 "\t$Slime.tree_exited.connect(func(): game.score += 10)\n"));
 	enter(top);
@@ -1326,8 +1360,10 @@ TEST_F(ScriptsOfTheirOwnTest, CountNobodyOfALostGameAsBeaten) {
 	act(SAVING, doing(LOAD_THE_SCENE));
 	run(0.1);
 	EXPECT_EQ(game->get("score"), Variant(0));
+	EXPECT_EQ(game->get("alive"), Variant(1));
 	memdelete(in_scene("Slime"));
 	EXPECT_EQ(game->get("score"), Variant(10));
+	EXPECT_EQ(game->get("alive"), Variant(0));
 	memdelete(game);
 }
 

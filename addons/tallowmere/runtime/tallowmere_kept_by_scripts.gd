@@ -28,6 +28,8 @@ const DEEPEST := 4
 const MAY_HOLD_NODES := [TYPE_NIL, TYPE_OBJECT, TYPE_ARRAY, TYPE_DICTIONARY]
 const PLACES := [TYPE_VECTOR2, TYPE_VECTOR2I, TYPE_VECTOR3, TYPE_VECTOR3I, TYPE_TRANSFORM2D, TYPE_TRANSFORM3D]
 
+# As methods of states are called, but not _enter_tree, or what hears of "body_entered".
+static var _enters := RegEx.create_from_string("(?i)^_?(on_)?(state_)?(enter|exit|leave)(_state)?$")
 # Script, by its id -> its variables, as the engine lists them.
 static var _variables := {}
 # Node -> whether it only lies in a list.
@@ -301,10 +303,12 @@ static func _is_filled_by_areas(holder: Node, listed: Array) -> bool:
 		return node is Node and touched.any(func(other): return node == other or node.is_ancestor_of(other)))
 
 
-# Such as the Attack below an enemy. What would end it, like an await, is lost, so it begins anew as one in an enum does.
+# Such as the Attack below an enemy. What would end it, like an await, is lost, so it begins anew as one in an enum does. But a spell that
+# the player has chosen isn't entered.
 static func _is_state_of(holder: Node, held: Variant) -> bool:
 	return (is_instance_valid(held) and held is Node and held.get_class() == "Node" and held.get_script()
-			and holder.is_ancestor_of(held))
+			and holder.is_ancestor_of(held) and held.get_script().get_script_method_list().any(func(method):
+				return _enters.search(method.name) != null))
 
 
 # A button finds the crate on it again, and a laser its mirror. They tell doors so, whose scripts have begun to count anew. But what a

@@ -60,6 +60,7 @@ static func note(node: Node, fresh: Node, about: Dictionary, scene: Node) -> voi
 		_note(about, "is_held", node.paused)
 		if Visit.now.countdowns.has(node.get_instance_id()):
 			about.ended = Visit.now.countdowns[node.get_instance_id()]
+		_note(about, "has_sent", Visit.now.spawners.has(node.get_instance_id()))
 	elif node is SCDataNode and node.data and node.data.definition:
 		_note(about, "fields", _fields_that_differ(node, fresh))
 	elif node is SCInventory:
@@ -139,8 +140,10 @@ static func put_back(node: Node, fresh: Node, about: Dictionary, scene: Node) ->
 	elif node is AnimationTree:
 		_travel(node, about.get("tree", {}))
 	elif node is Timer:
-		# One that a script has started as the scene came, such as before a race, comes to its end.
-		var is_begun: bool = (is_same(scene, Visit.now.coming) and not node.is_stopped()
+		# One that a script has started as the scene came, such as before a race, comes to its end. But enemies that were beaten aren't sent again.
+		if about.has("has_sent"):
+			Visit.now.spawners[node.get_instance_id()] = true
+		var is_begun: bool = (is_same(scene, Visit.now.coming) and not node.is_stopped() and not about.has("has_sent")
 				and (about.get("time_left") == 0.0 if fresh.autostart else not about.has("time_left")))
 		# Earlier versions didn't note it.
 		if (about.has("time_left") or not fresh.autostart) and not is_begun:

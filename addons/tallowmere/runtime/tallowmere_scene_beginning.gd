@@ -127,6 +127,8 @@ static func _note(scene: Node, own: Dictionary, notes: Dictionary) -> void:
 	for node in scene.find_children("*", "", true, false):
 		if node is Timer and node.one_shot and not node.is_stopped():
 			_count_ends(node, Visit.now.countdowns)
+		if node is Timer:
+			_note_spawner(node, Visit.now.spawners)
 		var first := {}
 		for look in _looks_of_class(node):
 			first[look] = node.get(look)
@@ -151,6 +153,15 @@ static func _count_ends(timer: Timer, countdowns: Dictionary) -> void:
 	var id := timer.get_instance_id()
 	countdowns[id] = 0
 	timer.timeout.connect(func(): countdowns[id] += 1)
+
+
+# Many scripts add whom they send with call_deferred.
+static func _note_spawner(timer: Timer, spawners: Dictionary) -> void:
+	var id := timer.get_instance_id()
+	var look := func():
+		if SCMachineBase.native_helper(&"has_anybody_come_in_this_frame", []):
+			spawners[id] = true
+	timer.timeout.connect(func(): look.call_deferred())
 
 
 static func _looks_of_class(node: Node) -> Array:

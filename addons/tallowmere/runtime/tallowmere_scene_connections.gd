@@ -18,18 +18,26 @@ const IN_TIME := [&"queue_free", &"hide", &"show"]
 
 
 # A game is lost, and its scene goes. Whoever counts the beaten there, as they leave the tree, would count all that are alive. Areas
-# listen by themselves, too, and need that.
+# listen by themselves, too, and need that. But who hears of his own end counts himself out again, as he has counted himself in.
 static func let_go_unheard(scene: Node) -> void:
 	for node in [scene] + scene.find_children("*", "", true, false):
 		for told in [&"tree_exiting", &"tree_exited", &"child_exiting_tree"]:
 			for connection in node.get_signal_connection_list(told):
-				if _is_heard_within(scene, connection.callable):
+				if _is_heard_within(scene, connection.callable) and not _is_his_own(node, connection.callable):
 					node.disconnect(told, connection.callable)
+
+
+static func _is_his_own(node: Node, heard: Callable) -> bool:
+	var hearing := heard.get_object()
+	var script: Script = node.get_script()
+	# A lambda that uses nothing of its node belongs to the script alone.
+	while script and hearing != script:
+		script = script.get_base_script()
+	return hearing == node or script != null
 
 
 static func _is_heard_within(scene: Node, heard: Callable) -> bool:
 	var to: Object = heard.get_object()
-	# A lambda that uses nothing of its node belongs to the script alone.
 	if to is Script:
 		return ProjectFiles.is_own_script(to)
 	return (to is Node and (to == scene or scene.is_ancestor_of(to))

@@ -768,7 +768,7 @@ func _counts(node: Node, look: StringName, then: Variant, is_new: bool, is_on_sc
 	# A panel on which the player has chosen to leave, or a pause menu in which he has saved, is shut.
 	if look == &"visible" and is_on_screen:
 		return is_new or (not _record.outside.has("effects") and _runs_in_pauses(node) if _is_loaded else then and SceneBeginning.is_panel_of_door(node))
-	return is_new and not _is_loaded and (is_on_screen or look != &"text")
+	return is_new and not _is_loaded and (is_on_screen or look != &"text" or not Visit.now.are_dice_thrown)
 
 
 func _without_numbers(text: Variant) -> String:

@@ -48,6 +48,8 @@ var are_dice_thrown := true
 var dealt := []
 # One-shot Timers that ran then, by their ids -> how often they have run out since.
 var countdowns := {}
+# The ids of Timers that have sent somebody into the scene. As keys.
+var spawners := {}
 # Which looks they were given back before _ready, by their ids.
 var handed_looks := {}
 # What of that has changed a moment later.
