@@ -551,7 +551,7 @@ TEST_F(ScriptsOfTheirOwnTest, LeaveASummaryOpenWhoseButtonTheyWaitFor) {
 	} cases[] = {
 			{"$Screen/Summary/Next.pressed.connect(begin)", "pass", true},
 			{"pass", "pass", false},
-			{"$Screen/Summary/Next.pressed.connect(begin)", "begin()", false},
+			{"$Screen/Summary/Next.pressed.connect(begin)", "begin()", true},
 	};
 	for (const auto &each : cases) {
 		Node *top = put("Level");

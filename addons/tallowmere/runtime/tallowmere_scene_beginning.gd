@@ -62,14 +62,13 @@ static func expect(scene: Node, record: Dictionary, age: float) -> void:
 			scene.ready.connect(func(): SCMachineBase.native_helper(&"end_pause_by_script", [tree]), CONNECT_ONE_SHOT)
 
 
-# Behind a door, scripts that show three hearts write over it where there were two. What they don't touch is as it was left. But nothing
-# with a button is hidden: the game may wait for that.
+# Behind a door, scripts that show three hearts write over it where there were two. What they don't touch is as it was left. Not for
+# buttons: the game may wait for one of them.
 static func _hand_looks(own: Dictionary, notes: Dictionary) -> void:
 	for path in own:
 		var properties: Dictionary = notes.get(path, {}).get("properties", {})
 		for look in HANDED:
-			if (own[path] is Control and properties.has(look)
-					and (not has_buttons(own[path]) or (look == &"visible" and properties[look] and not own[path] is BaseButton))):
+			if own[path] is Control and properties.has(look) and not has_buttons(own[path]):
 				own[path].set(look, properties[look])
 				Visit.now.handed_looks.get_or_add(own[path].get_instance_id(), []).append(look)
 
@@ -82,14 +81,7 @@ static func _let_timers_rest(own: Dictionary, notes: Dictionary, age: float) -> 
 			own[path].autostart = false
 
 
-# A panel on which the player has chosen to leave is shut. But a script may wait for another of its buttons, such as the one that begins
-# the next day.
-static func _shut_panels_of_doors(own: Dictionary) -> void:
-	for node in own.values().filter(is_instance_valid):
-		if &"visible" in Visit.now.handed_looks.get(node.get_instance_id(), []) and node.visible and is_panel_of_door(node):
-			node.hide()
-
-
+# On which the player has chosen to leave. For others, scripts wait, such as for the one with a button that begins the next day.
 static func is_panel_of_door(node: Node) -> bool:
 	return has_buttons(node) and not (node.find_children("*", "BaseButton", true, false) + [node]).any(func(button):
 		return button is BaseButton and is_heard_by_scripts(button, &"pressed"))
@@ -121,7 +113,6 @@ static func _let_dice_fall(scene: Node, chance: int) -> void:
 
 # Machines do nothing before that. `notes`: behind a door, those of the last visit.
 static func _note(scene: Node, own: Dictionary, notes: Dictionary) -> void:
-	_shut_panels_of_doors(own)
 	Visit.now.sent_away += own.keys().filter(func(path):
 		return not is_instance_valid(own[path]) or own[path].is_queued_for_deletion())
 	for node in scene.find_children("*", "", true, false):
