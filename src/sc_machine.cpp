@@ -172,6 +172,7 @@ void SCMachine::come_back() {
 
 void SCMachine::_notification(int p_what) {
 	switch (p_what) {
+		case NOTIFICATION_ENTER_TREE: expect_first_scene(); break;
 		case NOTIFICATION_READY: enter_game(); break;
 		case NOTIFICATION_POST_ENTER_TREE:
 			// Asking the engine to make it ready anew would call a script's own `_ready` each time that it comes back.

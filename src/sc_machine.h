@@ -147,6 +147,7 @@ public:
 	static void set_global_value(const StringName &p_variable_name, const Variant &p_value);
 	static Names global_names();
 	static Dictionary _core_global_values();
+	void expect_first_scene();
 	void _note_scene_start();
 	/// As they were when the scene started, but for those to keep.
 	static void put_globals_back(const Names &p_keep = Names());

@@ -250,6 +250,19 @@ void SCMachine::set_global_value(const StringName &p_variable_name, const Varian
 SCMachine::Names SCMachine::global_names() { return SCMachineShared::get().global_values.keys(); }
 Dictionary SCMachine::_core_global_values() { return SCMachineShared::get().global_values; }
 
+/// Nobody else hears of the game's first scene in time: what stands above its first machine is ready before that.
+void SCMachine::expect_first_scene() {
+	static bool is_expected = false;
+	if (is_expected || is_part_of_edited_scene()) {
+		return;
+	}
+	Node *scene = get_tree()->get_current_scene();
+	if (scene && !scene->is_node_ready() && (scene == this || scene->is_ancestor_of(this))) {
+		is_expected = true;
+		scene_arrival.call(SC_NAME("expect_first"), scene);
+	}
+}
+
 void SCMachine::_note_scene_start() {
 	static uint64_t noted = 0;
 	const Node *scene = is_inside_tree() ? get_tree()->get_current_scene() : nullptr;

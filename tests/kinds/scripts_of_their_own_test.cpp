@@ -805,6 +805,20 @@ TEST_F(ScriptsOfTheirOwnTest, ChooseTheSameByChanceInALoadedGame) {
 	EXPECT_EQ(later.size(), 2u);
 }
 
+class FreshScriptsOfTheirOwnTest : public ScriptsOfTheirOwnTest {};
+
+// There is no title, and the safe is ready before the first machine.
+TEST_F(FreshScriptsOfTheirOwnTest, ChooseTheSameByChanceAsInTheGamesFirstScene) {
+	Node *top = put("Level");
+	put("Safe", top)->set_script(compiled("extends Node2D\nvar code := 0\nfunc _ready(): code = randi()\n"));
+	put("Hero", top, Vector2(), hero_design);
+	file(LEVEL, top);
+	change(LEVEL);
+	const Variant code = in_scene("Safe")->get("code");
+	save();
+	expect_loaded([&](const char *how) { EXPECT_EQ(in_scene("Safe")->get("code"), code) << how; });
+}
+
 // The button that has begun the level is hidden in a loaded game, and nobody could press it again.
 TEST_F(ScriptsOfTheirOwnTest, LetTheHeroGoWhoWaitsForTheStart) {
 	const struct {

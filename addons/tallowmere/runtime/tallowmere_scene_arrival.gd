@@ -22,6 +22,12 @@ const SCENE_RETURN := "res://addons/tallowmere/runtime/tallowmere_scene_return.g
 
 # ---- By a script ----
 
+# Called before any node of the game's first scene is ready. What its scripts choose by chance is to fall in the same way in a loaded game.
+static func expect_first(scene: Node) -> void:
+	if SceneNodes.have_scripts([scene] + scene.find_children("*", "", true, false)):
+		follow(scene)
+
+
 # Called as the first machine of a scene begins. It may be the first one of the game, and the scene have come by a saved one.
 static func follow(scene: Node) -> void:
 	var root := scene.get_tree().root
