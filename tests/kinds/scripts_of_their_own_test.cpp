@@ -545,30 +545,23 @@ func count_down():
 
 // The player has looked into the shop meanwhile, and nothing else would begin the next day.
 TEST_F(ScriptsOfTheirOwnTest, LeaveASummaryOpenWhoseButtonTheyWaitFor) {
-	const struct {
-		const char *waits, *begins;
-		bool is_open;
-	} cases[] = {
-			{"$Screen/Summary/Next.pressed.connect(begin)", "pass", true},
-			{"pass", "pass", false},
-			{"$Screen/Summary/Next.pressed.connect(begin)", "begin()", true},
-	};
-	for (const auto &each : cases) {
+	for (const std::string begins : {"pass", "begin()"}) {
 		Node *top = put("Level");
 		put("Hero", top, Vector2(), hero_design);
 		Node *summary = below(below(top, "CanvasLayer", "Screen"), "Panel", "Summary", {{"visible", false}});
 		below(summary, "Button", "Next");
 		below(top, "Timer", "Day", {{"one_shot", true}, {"autostart", true}, {"wait_time", 0.3}});
 		top->set_script(compiled(std::string("extends Node2D\nfunc begin():\n\t$Screen/Summary.hide()\n\t$Day.start()\n"
-											 "func _ready():\n\t$Day.timeout.connect($Screen/Summary.show)\n\t") +
-				each.waits + "\n\t" + each.begins + "\n"));
+											 "func _ready():\n\t$Day.timeout.connect($Screen/Summary.show)\n"
+											 "\t$Screen/Summary/Next.pressed.connect(begin)\n\t") +
+				begins));
 		enter(top);
 		run(0.5);
 		ASSERT_TRUE(in_scene("Screen/Summary")->get("visible"));
 		change(CAVE);
 		change(LEVEL);
-		EXPECT_EQ(in_scene("Screen/Summary")->get("visible"), Variant(each.is_open)) << each.begins;
-		EXPECT_EQ(in_scene("Day")->call("is_stopped"), Variant(std::string(each.begins) == "pass")) << each.begins;
+		EXPECT_TRUE(in_scene("Screen/Summary")->get("visible")) << begins;
+		EXPECT_EQ(in_scene("Day")->call("is_stopped"), Variant(begins == "pass"));
 	}
 }
 
@@ -1215,7 +1208,7 @@ TEST_F(ScriptsOfTheirOwnTest, SeeThroughTheEyesOfWhoeverComesBack) {
 	expect_loaded([&](const char *how) { EXPECT_TRUE(in_scene("Car")->call("is_current")) << how; });
 }
 
-// But a panel on which he has chosen to leave is shut, and scripts know better what the player has by now.
+// But scripts know better what the player has by now. A tip that only they had shown gives way to the next one.
 TEST_F(ScriptsOfTheirOwnTest, LeaveTheScreenAsItWasBehindADoor) {
 	Node *top = put("Level"), *screen = below(top, "CanvasLayer", "Screen");
 	put("Hero", top, Vector2(), hero_design);
@@ -1228,12 +1221,16 @@ TEST_F(ScriptsOfTheirOwnTest, LeaveTheScreenAsItWasBehindADoor) {
 	below(below(screen, "Panel", "Message"), "Label", "Text");
 	below(screen, "TextureProgressBar", "Boss");
 	below(screen, "Label", "Bag");
+	for (const char *tip : {"Tip0", "Tip1"}) {
+		below(screen, "Label", tip, {{"visible", false}});
+	}
 	top->set_script(compiled("extends Node2D\nfunc _ready():\n\t$Screen/Heart.show()\n"
 							 "\t$Screen/Bag.set_deferred('text', get_tree().root.get_meta('bag', 'key'))\n"
+							 "\tget_node('Screen/Tip%d' % int(get_tree().root.has_meta('bag'))).show()\n"
 							 "\tfor each in ['Sword', 'Message', 'Boss']: get_node('Screen/' + each).hide()"));
 	enter(top);
 	const std::initializer_list<std::tuple<const char *, bool, bool>> cases = {{"Tip", false, false},
-			{"Key", true, true}, {"Map", true, false}, {"Quest", true, true}, {"Sword", true, false},
+			{"Key", true, true}, {"Map", true, true}, {"Quest", true, true}, {"Sword", true, false},
 			{"Heart", false, true}, {"Message", true, false}, {"Boss", true, false}};
 	for (const auto &[name, is_shown, is_shown_later] : cases) {
 		in_scene((std::string("Screen/") + name).c_str())->set("visible", is_shown);
@@ -1243,6 +1240,8 @@ TEST_F(ScriptsOfTheirOwnTest, LeaveTheScreenAsItWasBehindADoor) {
 	change(LEVEL);
 	EXPECT_EQ(in_scene("Screen/Bag")->get("text"), Variant("key, lamp"));
 	tree->get_root()->remove_meta("bag");
+	EXPECT_FALSE(in_scene("Screen/Tip0")->get("visible"));
+	EXPECT_TRUE(in_scene("Screen/Tip1")->get("visible"));
 	for (const auto &[name, is_shown, is_shown_later] : cases) {
 		EXPECT_EQ(in_scene((std::string("Screen/") + name).c_str())->get("visible"), Variant(is_shown_later)) << name;
 	}

@@ -396,10 +396,14 @@ static func _forget_arrival(scenes: Array) -> void:
 # when a game ends meanwhile, the engine lets go only of the innermost one.
 static func once_noticed(tree: SceneTree, to_wake: Array, then: Callable) -> void:
 	var frames_left: int = SCMachineBase.native_helper(&"steps_to_tell", [])
+	# A platform tells its old place until the first step. Woken there, it would never come to where it was put just now.
+	var late := to_wake.filter(func(body): return is_instance_valid(body) and body.get(&"sync_to_physics"))
 	while frames_left > 0:
 		await tree.physics_frame
-		to_wake.filter(is_instance_valid).map(_wake)
-		frames_left -= int(not tree.paused)
+		to_wake.filter(func(body): return is_instance_valid(body) and not late.has(body)).map(_wake)
+		if not tree.paused:
+			late.clear()
+			frames_left -= 1
 	then.call()
 
 

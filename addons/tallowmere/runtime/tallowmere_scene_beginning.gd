@@ -67,8 +67,11 @@ static func expect(scene: Node, record: Dictionary, age: float) -> void:
 static func _hand_looks(own: Dictionary, notes: Dictionary) -> void:
 	for path in own:
 		var properties: Dictionary = notes.get(path, {}).get("properties", {})
+		# What only scripts had shown in _ready, they show again if it is still so: another tip may be in its place by now.
+		var first: Dictionary = notes.get(path, {}).get("first_looks", {})
 		for look in HANDED:
-			if own[path] is Control and properties.has(look) and not has_buttons(own[path]):
+			if (own[path] is Control and properties.has(look) and not _are_alike(properties[look], first.get(look))
+					and not has_buttons(own[path])):
 				own[path].set(look, properties[look])
 				Visit.now.handed_looks.get_or_add(own[path].get_instance_id(), []).append(look)
 
@@ -79,12 +82,6 @@ static func _let_timers_rest(own: Dictionary, notes: Dictionary, age: float) -> 
 	for path in own:
 		if own[path] is Timer and notes.get(path, {}).get("time_left") == 0.0 and not (age and own[path].one_shot):
 			own[path].autostart = false
-
-
-# On which the player has chosen to leave. For others, scripts wait, such as for the one with a button that begins the next day.
-static func is_panel_of_door(node: Node) -> bool:
-	return has_buttons(node) and not (node.find_children("*", "BaseButton", true, false) + [node]).any(func(button):
-		return button is BaseButton and is_heard_by_scripts(button, &"pressed"))
 
 
 static func has_buttons(node: Node) -> bool:

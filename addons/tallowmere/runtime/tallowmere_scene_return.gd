@@ -760,18 +760,17 @@ func _counts(node: Node, look: StringName, then: Variant, is_new: bool, is_on_sc
 	# A bar tells a number, too.
 	if look == &"value" and not node is Slider:
 		return is_on_screen
-	# Nobody would show these buttons again: the customer whom they are for has come long ago, and still waits.
-	if (look == &"visible" and is_on_screen and not _is_loaded and then and not is_new and SceneBeginning.has_buttons(node)
-			and not SceneBeginning.is_panel_of_door(node)):
+	# Nobody would show these buttons again, such as those for a customer who has come long ago, and still waits.
+	if look == &"visible" and is_on_screen and not _is_loaded and then and not is_new and SceneBeginning.has_buttons(node):
 		return false
 	# Behind a door, they show what the player has by now, such as a key that was used up elsewhere, and hide what they would have
 	# hidden soon. But the rooms of a map that were found stay bright.
 	if is_on_screen and not _is_loaded and (look in Visit.now.handed_looks.get(node.get_instance_id(), []) if is_as_in_file
 			else not look in [&"modulate", &"self_modulate"]):
 		return true
-	# A panel on which the player has chosen to leave, or a pause menu in which he has saved, is shut.
+	# A pause menu in which the player has saved is shut.
 	if look == &"visible" and is_on_screen:
-		return is_new or (not _record.outside.has("effects") and _runs_in_pauses(node) if _is_loaded else then and SceneBeginning.is_panel_of_door(node))
+		return is_new or (_is_loaded and not _record.outside.has("effects") and _runs_in_pauses(node))
 	return is_new and not _is_loaded and (is_on_screen or look != &"text" or not Visit.now.are_dice_thrown)
 
 

@@ -82,9 +82,18 @@ static func know_again(grid: TileMapLayer, about: Dictionary) -> void:
 	var first := _layer(about.painted)
 	var known: Array = about.get("known", [])
 	Visit.now.cells_changed[grid.get_instance_id()] = about.changed
-	Visit.now.cells_known[grid.get_instance_id()] = known + about.changed.filter(func(cell):
-		return not known.has(cell) and _tile(grid, cell) != _tile(first, cell))
+	Visit.now.cells_known[grid.get_instance_id()] = [] if _is_laid_out_by_chance(grid, first, about) else (
+			known + about.changed.filter(func(cell): return not known.has(cell) and _tile(grid, cell) != _tile(first, cell)))
 	first.free()
+
+
+# As a mine is. Then it is another one also where nobody has dug or built, and tells nothing of what is there.
+static func _is_laid_out_by_chance(grid: TileMapLayer, first: TileMapLayer, about: Dictionary) -> bool:
+	var touched := {}
+	for cell in about.changed + about.get("opened", []):
+		touched[cell] = true
+	return (grid.get_used_cells() + first.get_used_cells()).any(func(cell):
+		return not touched.has(cell) and _tile(grid, cell) != _tile(first, cell))
 
 
 # Behind a door: the tiles as they were left, but where scripts paint what they know, or don't any more.
