@@ -979,6 +979,33 @@ TEST_F(ComingBackTest, WhoeverHadLeftACartIsntGoneWithIt) {
 			[&] { memdelete(in_scene("Rider")); });
 }
 
+// As the help has it built. The area on the platform notices that, too.
+TEST_F(ComingBackTest, ALiftIsBelowAgainForWhomItHasTakenAway) {
+	const auto moves = [](const Vector2 &p_to) {
+		return Array::make(make("SCMoveToAction", {{"to", p_to}, {"duration", 0.0}}));
+	};
+	Node *top = level();
+	put("Hero", top, Vector2(300, 0), hero_design);
+	Node *lift = below(top, "AnimatableBody2D", "Lift");
+	Node *area = below(lift, "Area2D", "Area");
+	for (Node *each : {lift, area}) {
+		below(each, "CollisionShape2D", "Shape", {{"shape", rectangle(40, 10)}});
+	}
+	lift->add_child(new_machine({{"template",
+			design(Array::make(state("Below", moves(Vector2(0, 90)), Array::make(transition("up", "Up"))),
+					state("Up", moves(Vector2(0, -90)), Array::make(transition("FINISHED", "Gone"))),
+					state("Gone", Array::make(make("SCChangeSceneAction", {{"scene_path", CAVE}})),
+							Array::make(transition("FINISHED", "Below")))))}}));
+	enter(top);
+	run(0.1);
+	machine_in(in_scene("Lift"))->call("send_event", "up");
+	run(0.3);
+	ASSERT_FALSE(in_scene("Lift"));
+	change(LEVEL);
+	run(0.3);
+	EXPECT_EQ(place_of("Lift"), Vector2(0, 90));
+}
+
 // It tells its old place until the next physics step.
 TEST_F(ComingBackTest, APlatformIsSavedWhereTheLoadedGamePutIt) {
 	Node *top = level();

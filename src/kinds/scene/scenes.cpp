@@ -29,6 +29,8 @@ void SCChangeSceneAction::_bind_methods() {
 			 "too: have it open them also as the player dies or leaves, such as with $Hero.died.connect(open_gates). "
 			 "Whoever has chased the player to the door still stands there when they come back. Let a script put him "
 			 "at his post in _ready, behind await get_tree().physics_frame. "
+			 "A game within the game is over, too, as it was left: to have another round each time, start its Timers in "
+			 "_ready behind await get_tree().create_timer(0.1).timeout. "
 			 "Whoever comes back finds this machine in the state from which something outside last led it on: the "
 			 "player, a touch, another machine, or what a Check "
 			 "found. What it did there isn't done again, so a door that a key has opened stays open. If nothing "
