@@ -742,6 +742,39 @@ TEST_F(KeptByScriptsTest, WhoeverComesThroughADoorIsOnFoot) {
 	}
 }
 
+// Else they would hold each other fast. But it is soon over that he drops through a platform.
+TEST_F(KeptByScriptsTest, ARiderStaysOnHisHorseUntilHeGoesThroughADoor) {
+	Node *top = put("Level");
+	for (const char *name : {"Hero", "Horse", "Platform"}) {
+		below(below(top, "AnimatableBody2D", name, {{"sync_to_physics", false}}), "CollisionShape2D", "Shape",
+				{{"shape", rectangle(10, 10)}});
+	}
+	Node *hero = top->get_node<Node>("Hero"), *horse = top->get_node<Node>("Horse");
+	hero->add_child(machine_for(hero_design));
+	hero->set_script(compiled("extends AnimatableBody2D\nvar horse: Node\nvar platform: Node\n"
+							  "func drop():\n\tplatform = $'../Platform'\n\tadd_collision_exception_with(platform)\n"));
+	below(horse, "RemoteTransform2D", "Saddle");
+	horse->set_script(
+			compiled("extends AnimatableBody2D\nvar rider: Node\n"
+					 "func mount(hero):\n\trider = hero\n\thero.horse = self\n"
+					 "\tadd_collision_exception_with(hero)\n\t$Saddle.remote_path = $Saddle.get_path_to(hero)\n"
+					 "func leads(): return not $Saddle.remote_path.is_empty()\n"
+					 "func passes(): return not get_collision_exceptions().is_empty()\n"));
+	enter(top);
+	in_scene("Horse")->call("mount", in_scene("Hero"));
+	in_scene("Hero")->call("drop");
+	save();
+	const auto expect = [&](const char *how, bool is_ridden) {
+		EXPECT_EQ(in_scene("Horse")->call("leads"), Variant(is_ridden)) << how;
+		EXPECT_EQ(in_scene("Horse")->call("passes"), Variant(is_ridden)) << how;
+		EXPECT_TRUE(Array(in_scene("Hero")->call("get_collision_exceptions")).is_empty()) << how;
+	};
+	expect_loaded([&](const char *how) { expect(how, true); });
+	change(CAVE);
+	change(LEVEL);
+	expect("behind a door", false);
+}
+
 // It would be on the paddle again, where _ready puts it.
 TEST_F(KeptByScriptsTest, ABallThatFliesIsHeldByNobody) {
 	Node *top = put("Level");

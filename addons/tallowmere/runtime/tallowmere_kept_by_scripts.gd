@@ -273,8 +273,18 @@ static func _is_in_list_of(holder: Node, known: Array) -> bool:
 
 # As a car does, whose driver is hidden or knows it.
 static func _leads(holder: Node, known: Array) -> bool:
-	return known.any(func(node): return SceneNodes.is_put_away(node) or _may_hold_nodes(node.get_script()).any(func(variable):
-		return is_same(node.get(variable), holder)))
+	return known.any(func(node): return SceneNodes.is_put_away(node) or _knows(node, holder))
+
+
+static func _knows(node: Node, other: Node) -> bool:
+	return _may_hold_nodes(node.get_script()).any(func(variable): return is_same(node.get(variable), other))
+
+
+# The variables in which it has somebody who knows it, too, as a horse has its rider.
+static func ties_of(node: Node) -> Array:
+	return _may_hold_nodes(node.get_script()).filter(func(variable):
+		var held = node.get(variable)
+		return is_instance_valid(held) and held is Node and _knows(held, node))
 
 
 # Null for what can't be found again: lists with other things in them, and what goes by objects.

@@ -1,9 +1,10 @@
 # What no property of a node tells: which way it went last, whether the player looks through it, which clip or picture plays,
 # whether its sound is held, how long a Timer still runs, what the Data on it say, what it holds, what it has seen, whether
-# nothing hurts it just now, how far its area reaches, and whether it passes through who bears it. The record of a scene keeps it,
-# where it differs from a fresh node.
+# nothing hurts it just now, how far its area reaches, and whether it passes through who bears or rides it. The record of a scene
+# keeps it, where it differs from a fresh node.
 extends RefCounted
 
+const KeptByScripts := preload("tallowmere_kept_by_scripts.gd")
 const Move := preload("tallowmere_move.gd")
 const NotedValues := preload("tallowmere_noted_values.gd")
 const ProjectFiles := preload("tallowmere_project_files.gd")
@@ -34,6 +35,7 @@ static func note(node: Node, fresh: Node, about: Dictionary, scene: Node) -> voi
 		_note(about, "rests", STEPS.keys().filter(func(step): return not node.call(STEPS[step])))
 	if _is_body(node):
 		_note_bearer(node, about, scene)
+		_note(about, "passes_tied", _ties_passed_by(node))
 	elif _is_of_area(node) and _is_of_area(fresh) and reach_of(node) != reach_of(fresh) and _has_scripts(scene):
 		_note(about, "reach", reach_of(node))
 	if _is_camera(node) and node.is_current():
@@ -114,6 +116,7 @@ static func put_back(node: Node, fresh: Node, about: Dictionary, scene: Node) ->
 			node.call(step, false)
 	if _is_body(node):
 		_let_pass_bearer(node, about)
+		_let_pass_tied(node, about)
 	# Somebody may have switched it off since, or be leading on to another scene already.
 	if (about.get("is_current") and _is_camera(node) and node.is_inside_tree() and node.get(&"enabled") != false
 			and not node.is_current()):
@@ -328,6 +331,26 @@ static func _let_pass_bearer(body: Node, about: Dictionary) -> void:
 		_let_pass(bearer, body)
 
 
+# The variables of its script in which it has them. A horse and its rider would hold each other fast, and know each other for as long as
+# he sits on it. But a platform through which somebody drops knows nothing of him.
+static func _ties_passed_by(body: Node) -> Array:
+	return _ties_to_bodies(body).filter(func(variable):
+		var other: Node = body.get(variable)
+		return (body.get_collision_exceptions().has(other)
+				and body.get_meta(&"tallowmere_passing", 0) != other.get_instance_id()))
+
+
+# Behind a door, they have forgotten who sat there.
+static func _let_pass_tied(body: Node, about: Dictionary) -> void:
+	for variable in _ties_to_bodies(body) if about.has("passes_tied") else []:
+		if variable in about.passes_tied:
+			_let_pass(body, body.get(variable))
+
+
+static func _ties_to_bodies(body: Node) -> Array:
+	return KeptByScripts.ties_of(body).filter(func(variable): return _may_touch(body, body.get(variable)))
+
+
 # Some physics engines would keep it twice, and the second time for ever.
 static func _let_pass(body: Node, other: Node) -> void:
 	if not body.get_collision_exceptions().has(other):
@@ -338,7 +361,11 @@ static func _bearer_of(body: Node) -> Node:
 	var above := body.get_parent()
 	while above and not _is_body(above):
 		above = above.get_parent()
-	return above if above and (above is PhysicsBody2D) == (body is PhysicsBody2D) else null
+	return above if above and _may_touch(body, above) else null
+
+
+static func _may_touch(body: Node, other: Node) -> bool:
+	return _is_body(other) and (other is PhysicsBody2D) == (body is PhysicsBody2D)
 
 
 static func _is_body(node: Node) -> bool:

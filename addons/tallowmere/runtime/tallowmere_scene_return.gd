@@ -633,6 +633,8 @@ func _give_back(path: String, node: Node) -> void:
 		about = _put_over(about, _known_better(path, node, fresh, about))
 		if about.has("is_current") and not _is_loaded and _shows_a_player(node.get_viewport()):
 			about.erase("is_current")
+		if not _is_loaded and _led_a_traveller(node, about):
+			about.properties[&"remote_path"] = node.remote_path
 	if about.has("changed"):
 		SceneTiles.know_again(node, about)
 		if not _is_loaded:
@@ -657,6 +659,12 @@ func _give_back(path: String, node: Node) -> void:
 		# Behind a door, a script may know in _ready what was bought elsewhere since.
 		if about.has("reach") and (_is_loaded or OwnState.reach_of(node) == OwnState.reach_of(fresh)):
 			OwnState.let_reach(node, about.reach)
+
+
+# As the saddle of a horse did, whose script has forgotten him: he comes back on foot.
+func _led_a_traveller(node: Node, about: Dictionary) -> bool:
+	var path = about.get("properties", {}).get(&"remote_path")
+	return path is NodePath and node.get_node_or_null(path) in _travelling and not OwnState.runs_by_itself(node, _scene)
 
 
 # With scripts, the camera of the car that he had left there isn't switched back by anybody.
