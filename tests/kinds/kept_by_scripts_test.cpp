@@ -431,6 +431,31 @@ TEST_F(KeptByScriptsTest, AnAwaitedBattleIsOverInALoadedGame) {
 	});
 }
 
+// It was bought elsewhere. But what the script has chosen since its _ready is as it was left.
+TEST_F(KeptByScriptsTest, ABoatHasTheRodThatThePlayerHasByNow) {
+	Node *game = autoload("Game", compiled("extends Node\nvar rod: Resource\n"));
+	Ref<PackedScene> rods[3];
+	for (int i = 0; i < 3; i++) {
+		rods[i] = file(("res://rod" + std::to_string(i) + ".tscn").c_str(), put_plain("Rod"));
+	}
+	game->set("rod", rods[0]);
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), hero_design);
+	put("Boat", top)
+			->set_script(compiled("extends Node2D\n@onready var rod: Resource = $/root/Game.rod\n"
+								  "var bait: Resource = load('res://rod0.tscn')\n"));
+	enter(top);
+	in_scene("Boat")->set("bait", rods[2]);
+	for (const Ref<PackedScene> &rod : {rods[1], rods[0]}) {
+		change(CAVE);
+		game->set("rod", rod);
+		change(LEVEL);
+		EXPECT_EQ(in_scene("Boat")->get("rod"), Variant(rod));
+		EXPECT_EQ(in_scene("Boat")->get("bait"), Variant(rods[2]));
+	}
+	memdelete(game);
+}
+
 // It was filled with as much as the last time, but some of that was used up meanwhile.
 TEST_F(KeptByScriptsTest, TheBarShowsWhatIsInTheBagBehindADoor) {
 	Node *bag = autoload("Bag",

@@ -19,6 +19,8 @@ const NOBODY := ".."
 const FOUND_AGAIN := ":"
 # There, too: scripts had dealt out of its lists, or into them, in _ready.
 const DEALT := "::"
+# There, too: variable -> what it had right after _ready.
+const FIRST := ":::"
 # On what somebody has put into the running game: what it had been told by then.
 const TOLD := &"_tallowmere_told"
 
@@ -232,6 +234,9 @@ static func _noted_of(holder: Node, path_of: Dictionary, stays: bool, is_saved: 
 				notes.get_or_add(FOUND_AGAIN, []).append(variable)
 		elif is_saved and stays and typeof(held) == TYPE_NIL:
 			notes[variable] = NOBODY
+	var first: Dictionary = Visit.now.first_known.get(holder.get_instance_id(), {})
+	if stays and notes and first:
+		notes[FIRST] = first
 	if notes and holder.get_instance_id() in Visit.now.dealt:
 		notes[DEALT] = true
 	return notes
@@ -368,6 +373,31 @@ static func _give_back_unless_found(holder: Node, variable: StringName, node: Va
 			return
 	if _is_there(node) and typeof(holder.get(variable)) == TYPE_NIL:
 		holder.set(variable, node)
+
+
+# As a scene begins: the project's resources and the scene's own nodes that the holder's script knows by then.
+static func note_first_known(holder: Node, scene: Node) -> void:
+	var known := {}
+	for variable in _may_hold_nodes(holder.get_script()):
+		var held = holder.get(variable)
+		var note = ProjectFiles.noted(held) if _is_resource(held) else null
+		if _is_there(held) and held.owner == scene:
+			note = str(scene.get_path_to(held))
+		if note != null:
+			known[variable] = note
+	if known:
+		Visit.now.first_known[holder.get_instance_id()] = known
+
+
+# Behind a door, what scripts choose in _ready counts where it is something else than the last time, such as a rod that was bought since.
+static func forget_what_is_new(scene: Node, notes: Dictionary, nodes: Dictionary) -> void:
+	var holders := holders_in(scene, nodes) if not Visit.now.are_dice_thrown else {}
+	for path in holders:
+		var then: Dictionary = notes.get(path, {}).get(FIRST, {})
+		var now: Dictionary = Visit.now.first_known.get(holders[path].get_instance_id(), {})
+		for variable in now:
+			if then.has(variable) and then[variable] != now[variable]:
+				notes[path].erase(variable)
 
 
 # Those who are still to come into the tree ask in _ready for whom they were told of before that. `made`: by their paths.

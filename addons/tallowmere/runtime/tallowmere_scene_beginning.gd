@@ -121,6 +121,8 @@ static func _note(scene: Node, own: Dictionary, notes: Dictionary) -> void:
 		for look in _looks_of_class(node):
 			first[look] = node.get(look)
 		Visit.now.first_looks[node.get_instance_id()] = first
+	for node in scene.find_children("*", "", true, false) + [scene]:
+		KeptByScripts.note_first_known(node, scene)
 	_note_late.call_deferred(scene, _hand_late_looks(own, notes))
 
 

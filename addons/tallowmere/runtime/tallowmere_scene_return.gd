@@ -558,6 +558,8 @@ func _end_later_pauses() -> void:
 # ---- All as it was ----
 
 func _make_all_as_it_was() -> void:
+	if not _is_loaded:
+		KeptByScripts.forget_what_is_new(_scene, _record.kept, _everybody())
 	# A script that hears of another tab makes the page for it, and frees the one that it has.
 	KeptByScripts.put_back(_scene, _record.kept, _everybody())
 	# Behind a door, the health on the screen is that of a hero who comes from elsewhere.

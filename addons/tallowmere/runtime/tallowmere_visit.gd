@@ -46,6 +46,8 @@ var first_looks := {}
 var are_dice_thrown := true
 # The ids of those whose scripts had changed the lists that they hold.
 var dealt := []
+# Variable -> the resource or the node that a script knew by it then, by the ids of those that have it.
+var first_known := {}
 # One-shot Timers that ran then, by their ids -> how often they have run out since.
 var countdowns := {}
 # The ids of Timers that have sent somebody into the scene. As keys.
