@@ -431,6 +431,51 @@ TEST_F(KeptByScriptsTest, AnAwaitedBattleIsOverInALoadedGame) {
 	});
 }
 
+// Scripts make a mark for each of them in _ready, and it goes with him.
+TEST_F(KeptByScriptsTest, EachOneWhoIsLeftHasHisMark) {
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), hero_design);
+	for (const char *name : {"Anne", "Bob", "Cora", "Drake"}) {
+		put(name, top)->add_to_group("pirates", true);
+	}
+	below(top, "VBoxContainer", "Marks");
+	top->set_script(
+			compiled("extends Node2D\nfunc _ready():\n\tfor each in ['First', 'Second']:\n"
+					 "\t\tvar named = Button.new()\n\t\tnamed.name = each\n\t\t$Marks.add_child(named)\n"
+					 "\tfor each in get_tree().get_nodes_in_group('pirates'):\n\t\tvar mark = Button.new()\n"
+					 "\t\tmark.text = each.name\n\t\teach.tree_exited.connect(mark.queue_free)\n"
+					 "\t\t$Marks.add_child(mark)\n"
+					 "func marks(): return ','.join($Marks.get_children().map(func(mark): return mark.text))\n"));
+	enter(top);
+	in_scene("Bob")->call("queue_free");
+	run(0.1);
+	const auto expect = [&](const char *how) {
+		EXPECT_EQ(scene()->call("marks"), Variant(",,Anne,Cora,Drake")) << how;
+	};
+	expect("at first");
+	save();
+	expect_loaded(expect);
+	for (const char *visit : {"second visit", "third visit"}) {
+		change(CAVE);
+		change(LEVEL);
+		expect(visit);
+	}
+}
+
+// Nobody else would let it down again.
+TEST_F(KeptByScriptsTest, ACrateThatAScriptHoldsUpIsInTheHandOfWhoComesBack) {
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), hero_design)
+			->set_script(compiled("extends Node2D\nvar held: Node\nfunc take(crate):\n\theld = crate\n"
+								  "\tcrate.freeze = true\n"));
+	below(top, "RigidBody2D", "Crate");
+	enter(top);
+	in_scene("Hero")->call("take", in_scene("Crate"));
+	change(CAVE);
+	change(LEVEL);
+	EXPECT_EQ(in_scene("Hero")->get("held"), Variant(in_scene("Crate")));
+}
+
 // It was bought elsewhere. But what the script has chosen since its _ready is as it was left.
 TEST_F(KeptByScriptsTest, ABoatHasTheRodThatThePlayerHasByNow) {
 	Node *game = autoload("Game", compiled("extends Node\nvar rod: Resource\n"));
@@ -443,7 +488,9 @@ TEST_F(KeptByScriptsTest, ABoatHasTheRodThatThePlayerHasByNow) {
 	put("Hero", top, Vector2(), hero_design);
 	put("Boat", top)
 			->set_script(compiled("extends Node2D\n@onready var rod: Resource = $/root/Game.rod\n"
-								  "var bait: Resource = load('res://rod0.tscn')\n"));
+								  "var bait: Resource = load('res://rod0.tscn')\n"
+								  "@onready var bar = self\nvar speed:\n\tget: return bar.rotation\n\tset(value): "
+								  "bar.rotation = value\n"));
 	enter(top);
 	in_scene("Boat")->set("bait", rods[2]);
 	for (const Ref<PackedScene> &rod : {rods[1], rods[0]}) {

@@ -1242,6 +1242,8 @@ TEST_F(ScriptsOfTheirOwnTest, LeaveTheScreenAsItWasBehindADoor) {
 	tree->get_root()->remove_meta("bag");
 	EXPECT_FALSE(in_scene("Screen/Tip0")->get("visible"));
 	EXPECT_TRUE(in_scene("Screen/Tip1")->get("visible"));
+	change(CAVE);
+	change(LEVEL);
 	for (const auto &[name, is_shown, is_shown_later] : cases) {
 		EXPECT_EQ(in_scene((std::string("Screen/") + name).c_str())->get("visible"), Variant(is_shown_later)) << name;
 	}

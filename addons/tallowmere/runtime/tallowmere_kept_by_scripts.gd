@@ -85,6 +85,12 @@ static func _may_hold_nodes(script: Script) -> Array:
 		).map(func(property): return property.name)
 
 
+# Before _ready, a getter may ask a node that its script doesn't know yet.
+static func _may_be_asked_early(script: Script) -> Array:
+	return _variables_of(script).filter(func(property): return property.type in MAY_HOLD_NODES and not property.has_getter
+		).map(func(property): return property.name)
+
+
 # Autoload -> variable -> the number, text or flag in it, or a copy of a list that holds no nodes.
 static func plain_values_outside(scene: Node) -> Dictionary:
 	var values := {}
@@ -208,8 +214,9 @@ static func holders_in(scene: Node, nodes: Dictionary) -> Dictionary:
 # ---- Whom they know ----
 
 # Path of the holder -> variable -> the path of the node in it, what finds a resource of the project again, or a table of such by
-# their places in a list. `there`: those of `everybody` who stay in the scene. The resources of others go with them.
-static func noted(scene: Node, everybody: SceneNodes, there: SceneNodes) -> Dictionary:
+# their places in a list. `there`: those of `everybody` who stay in the scene. The resources of others go with them. `nodes`: what is
+# noted of those who stay, by their paths.
+static func noted(scene: Node, everybody: SceneNodes, there: SceneNodes, nodes: Dictionary) -> Dictionary:
 	var notes := {}
 	var holders := holders_in(scene, everybody.nodes)
 	for path in holders:
@@ -217,7 +224,7 @@ static func noted(scene: Node, everybody: SceneNodes, there: SceneNodes) -> Dict
 		if kept:
 			notes[path] = kept
 	if there != everybody:
-		_forget_at_the_door(notes, holders, everybody.path_of, there.path_of)
+		_forget_at_the_door(notes, holders, everybody.path_of, there.path_of, nodes)
 	return notes
 
 
@@ -245,7 +252,8 @@ static func _noted_of(holder: Node, path_of: Dictionary, stays: bool, is_saved: 
 # Whoever comes back does so on foot, elsewhere, and only with what he holds. So he sits in no car any more, no car has a
 # driver, and guards who had seen him in their areas have lost him. But a horde goes on after him: its spawner had told all of
 # them. `stay`: those of `path_of` who do.
-static func _forget_at_the_door(notes: Dictionary, holders: Dictionary, path_of: Dictionary, stay: Dictionary) -> void:
+static func _forget_at_the_door(notes: Dictionary, holders: Dictionary, path_of: Dictionary, stay: Dictionary,
+		nodes: Dictionary) -> void:
 	var in_scene := func(thing): return path_of.has(thing)
 	var travels := func(thing): return path_of.has(thing) and not stay.has(thing)
 	# [script, variable, note] -> who know the same traveller by it
@@ -256,7 +264,8 @@ static func _forget_at_the_door(notes: Dictionary, holders: Dictionary, path_of:
 			var known := _all_below(holder.get(variable)).filter(in_scene)
 			if travels.call(holder):
 				# His own parts begin anew.
-				if not known.all(func(thing): return stay.has(thing) and holder.is_ancestor_of(thing)):
+				if not known.all(func(thing): return (stay.has(thing)
+						and (holder.is_ancestor_of(thing) or _is_held_up(thing, nodes.get(stay[thing], {}).get("properties", {}))))):
 					notes[path].erase(variable)
 			elif stay.has(holder) and known.any(travels):
 				alike.get_or_add([holder.get_script(), variable, notes[path][variable]], []).append(path)
@@ -267,6 +276,13 @@ static func _forget_at_the_door(notes: Dictionary, holders: Dictionary, path_of:
 		if know.call(_is_filled_by_areas) or know.call(_is_in_list_of) or (paths.size() == 1 and know.call(_leads)):
 			for path in paths:
 				notes[path].erase(each[1])
+
+
+# A script that carries a crate without having it below the hero takes its weight or freezes it. Nobody else would let it down again.
+# `changed`: what is otherwise than in its file.
+static func _is_held_up(thing: Variant, changed: Dictionary) -> bool:
+	return ((thing is RigidBody2D or thing is RigidBody3D)
+			and ((thing.freeze and changed.has(&"freeze")) or (thing.gravity_scale == 0.0 and changed.has(&"gravity_scale"))))
 
 
 # As a key is that follows him. He is to find it there, and to pick it up again.
@@ -424,7 +440,7 @@ static func fill_bags(scene: Node, record: Dictionary) -> void:
 
 
 static func _fill_bags_of(holder: Node, notes: Dictionary) -> void:
-	for variable in _may_hold_nodes(holder.get_script()):
+	for variable in _may_be_asked_early(holder.get_script()):
 		var then = notes.get(variable)
 		var now = holder.get(variable)
 		if then is Dictionary and _tells_only_of_resources(then) and _is_bag(now):
@@ -435,7 +451,7 @@ static func _fill_bags_of(holder: Node, notes: Dictionary) -> void:
 static func bags_of(holders: Array) -> Dictionary:
 	var bags := {}
 	for holder in holders:
-		for variable in _may_hold_nodes(holder.get_script()):
+		for variable in _may_be_asked_early(holder.get_script()):
 			if _is_bag(holder.get(variable)):
 				bags.get_or_add(holder, {})[variable] = holder.get(variable).duplicate(true)
 	return bags

@@ -69,9 +69,11 @@ static func _hand_looks(own: Dictionary, notes: Dictionary) -> void:
 		var properties: Dictionary = notes.get(path, {}).get("properties", {})
 		# What only scripts had shown in _ready, they show again if it is still so: another tip may be in its place by now.
 		var first: Dictionary = notes.get(path, {}).get("first_looks", {})
+		# Nobody knows whether scripts had shown so what had been handed to them so already.
+		var handed: Array = notes.get(path, {}).get("handed_looks", [])
 		for look in HANDED:
-			if (own[path] is Control and properties.has(look) and not _are_alike(properties[look], first.get(look))
-					and not has_buttons(own[path])):
+			if (own[path] is Control and properties.has(look) and not has_buttons(own[path])
+					and (look in handed or not _are_alike(properties[look], first.get(look)))):
 				own[path].set(look, properties[look])
 				Visit.now.handed_looks.get_or_add(own[path].get_instance_id(), []).append(look)
 

@@ -166,6 +166,48 @@ static func _number(node: Node, scene: Node) -> void:
 	keep_name(node, path)
 
 
+# Scripts that make a mark for each enemy in _ready make none for those who are gone. So where just those came that were left, each has the
+# number of the one that it was, and not that of a mark which went with its enemy.
+static func skip_numbers_of_gone(record: Dictionary) -> void:
+	var left := _numbers_in(record.nodes.keys())
+	var gone := _numbers_in(record.gone)
+	var made := Visit.now.made_by_scripts
+	var came := _numbers_in(made.keys())
+	var renamed := {}
+	for alike in gone:
+		var then: Array = left.get(alike, [])
+		var now: Array = came.get(alike, [])
+		if now.size() == then.size():
+			for i in now.size():
+				renamed["%s~%d" % [alike, now[i]]] = "%s~%d" % [alike, then[i]]
+	if not renamed:
+		return
+	var all := {}
+	for path in made:
+		var first = renamed.keys().filter(func(each): return (path + "/").begins_with(each + "/"))
+		var to: String = renamed[first[0]] + path.trim_prefix(first[0]) if first else path
+		all[to] = made[path]
+		var node := instance_from_id(made[path]) as Node
+		if first and node:
+			keep_name(node, to)
+	# They count as gone also in the next record.
+	for path in record.gone:
+		if _numbers_in([path]) and not all.has(path):
+			all[path] = 0
+	Visit.now.made_by_scripts = all
+
+
+# What they are numbered from -> their numbers, in order.
+static func _numbers_in(paths: Array) -> Dictionary:
+	var found := {}
+	for path: String in paths:
+		var parts := path.get_file().rsplit("~", true, 1)
+		if parts.size() == 2 and parts[1].is_valid_int():
+			found.get_or_add(path.get_base_dir().path_join(parts[0]), []).append(parts[1].to_int())
+	found.values().map(func(numbers): numbers.sort())
+	return found
+
+
 static func _path_in(node: Node, scene: Node) -> String:
 	if node == scene:
 		return ""

@@ -114,7 +114,7 @@ func _note_scene() -> Dictionary:
 	return {"scene": _scene.scene_file_path, "age": SceneBeginning.seconds_since(), "age_before": Visit.now.age_before,
 			"chance": Visit.now.chance, "language": Visit.now.language, "gone": _gone(), "sent_away": _sent_away(),
 			"first_made": Visit.now.first_made, "aside": _origins.aside, "nodes": nodes,
-			"kept": KeptByScripts.noted(_scene, _everybody, _there), "shared": _shared(), "open_menus": _open_menus,
+			"kept": KeptByScripts.noted(_scene, _everybody, _there, nodes), "shared": _shared(), "open_menus": _open_menus,
 			"loot": SceneLoot.noted(_scene),
 			"travellers": SceneTravellers.noted(_scene), "camera_limits": _camera_limits(),
 			"focus": _focus(), "left_behind": [], "beginning": {}, "came_from": Story.now.came_from, "way_out": {},
@@ -347,6 +347,8 @@ func _note(path: String) -> Dictionary:
 	var first_looks := SceneBeginning.noted_of(node, fresh)
 	if first_looks:
 		about.first_looks = first_looks
+	if Visit.now.handed_looks.has(node.get_instance_id()):
+		about.handed_looks = Visit.now.handed_looks[node.get_instance_id()].duplicate()
 	if SceneBeginning.late_looks_of(node):
 		about.late_looks = SceneBeginning.late_looks_of(node)
 	var places := KeptByScripts.places_known_by(node)
@@ -394,7 +396,8 @@ func _note_place(node: Node, about: Dictionary) -> void:
 			about.came_along = true
 	if _everybody.stands.has(node):
 		about.stands = _everybody.stands[node]
-	if _everybody.place_of.has(node) and (made or about.has("stands") or _stands_among_shuffled(node)):
+	var is_in_no_file: bool = _there.path_of.has(node) and not _origins.knows(_there.path_of[node])
+	if _everybody.place_of.has(node) and (made or about.has("stands") or is_in_no_file or _stands_among_shuffled(node)):
 		about.at = _everybody.place_of[node]
 	if SceneNodes.is_in_hand(node) and (node is Node2D or node is Node3D):
 		about.get_or_add("properties", {}).merge(SceneNodes.properties_of_place(_place_of_carried(node)), true)

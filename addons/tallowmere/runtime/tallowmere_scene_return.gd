@@ -128,6 +128,7 @@ func _make(scene: Node, record: Dictionary) -> void:
 	_record = record.duplicate(true)
 	_find_others()
 	_let_spare_ones_go()
+	SceneNodes.skip_numbers_of_gone(_record)
 	_origins = Origins.new(scene, _is_loaded, _record.aside)
 	is_under_way = true
 	await _go()
