@@ -612,6 +612,49 @@ func give():
 	memdelete(game);
 }
 
+// The break before a round has ended once. It isn't over again, wherever they keep the number of the round.
+TEST_F(ScriptsOfTheirOwnTest, KnowWhichRoundItIs) {
+	const struct {
+		const char *where, *kept, *keep;
+		bool is_global = false;
+	} cases[] = {
+			{"metadata", "get_meta('round', 0)", "set_meta('round', round)"},
+			{"a machine", "$Machine.get_value('round')", "$Machine.set_value('round', round)"},
+			{"all machines", "$Machine.get_value('round')", "$Machine.set_value('round', round)", true},
+			{"an autoload", "$/root/Game.round", "$/root/Game.round = round"},
+	};
+	for (const auto &[where, kept, keep, is_global] : cases) {
+		SCOPED_TRACE(where);
+		Node *game = autoload("Game", compiled("extends Node\nvar round := 0"));
+		Node *top = put("Level", nullptr, Vector2(),
+				design(Array::make(state("Playing", Array())),
+						Array::make(variable("round", 0, {{"is_global", is_global}}))));
+		put("Hero", top, Vector2(), hero_design);
+		below(top, "Timer", "Break", {{"one_shot", true}, {"autostart", true}, {"wait_time", 0.1}});
+		top->set_script(compiled("extends Node2D\nvar begun := 0\nfunc kept(): return " + std::string(kept) +
+				"\nfunc keep(round): " + keep +
+				"\nfunc next():\n\tbegun = kept() + 1\n\tkeep(begun)\n"
+				"func _ready(): $Break.timeout.connect(next)\n"));
+		enter(top);
+		run(0.3);
+		ASSERT_EQ(scene()->call("kept"), Variant(1));
+		const auto expect_round = [&](int p_round, int p_begun) {
+			save();
+			expect_loaded([&](const char *how) {
+				EXPECT_EQ(scene()->call("kept"), Variant(p_round)) << how;
+				EXPECT_EQ(scene()->get("begun"), Variant(p_begun)) << how;
+			});
+		};
+		expect_round(1, 1);
+		in_scene("Break")->call("start");
+		run(0.3);
+		change(CAVE);
+		change(LEVEL);
+		expect_round(2, 0);
+		memdelete(game);
+	}
+}
+
 // The nest was empty, and the boss has come.
 TEST_F(ScriptsOfTheirOwnTest, SendNobodyAgainWhoWasBeaten) {
 	Node *wasp = put("Wasp");

@@ -27,6 +27,8 @@ const TOLD := &"_tallowmere_told"
 # Lists may lie in others, such as the members of parties. A list of rooms that lead to one another has no end.
 const DEEPEST := 4
 
+const META := "metadata/"
+const PLAIN := [TYPE_BOOL, TYPE_INT, TYPE_FLOAT, TYPE_STRING]
 const MAY_HOLD_NODES := [TYPE_NIL, TYPE_OBJECT, TYPE_ARRAY, TYPE_DICTIONARY]
 const PLACES := [TYPE_VECTOR2, TYPE_VECTOR2I, TYPE_VECTOR3, TYPE_VECTOR3I, TYPE_TRANSFORM2D, TYPE_TRANSFORM3D]
 
@@ -92,28 +94,85 @@ static func _may_be_asked_early(script: Script) -> Array:
 
 
 # Autoload -> variable -> the number, text or flag in it, or a copy of a list that holds no nodes.
-static func plain_values_outside(scene: Node) -> Dictionary:
+static func plain_values_outside(scene: Node, with_lists := true) -> Dictionary:
 	var values := {}
 	for top in scene.get_tree().root.get_children():
 		for property in _variables_of(top.get_script()) if top != scene else []:
 			var value = top.get(property.name)
-			if typeof(value) in [TYPE_BOOL, TYPE_INT, TYPE_FLOAT, TYPE_STRING]:
+			if typeof(value) in PLAIN:
 				values.get_or_add(top, {})[property.name] = value
-			elif _is_list(value) and not _all_below(value).any(func(each): return _is_gone(each) or each is Node):
+			elif with_lists and _is_list(value) and not _all_below(value).any(func(each): return _is_gone(each) or each is Node):
 				values.get_or_add(top, {})[property.name] = value.duplicate(true)
 	return values
 
 
-# `values`: of the same function.
+# Also metadata and the variables of machines, where those who hear the Timer mostly keep them. Each of a hundred enemies may have one: so
+# neither the whole scene nor long lists are looked through for it.
+static func plain_values_around(timer: Timer, scene: Node) -> Dictionary:
+	var values := plain_values_outside(scene, false)
+	var above := timer.get_parent()
+	var holders := above.find_children("*", "", true, false)
+	while above:
+		holders.append_array([above] + above.find_children("*", "SCMachine", false, false))
+		above = above.get_parent()
+	for holder in holders:
+		for name in _names_kept_on(holder):
+			var value = _value_in(holder, name)
+			if typeof(value) in PLAIN:
+				values.get_or_add(holder, {})[name] = value
+	return values
+
+
+static func _names_kept_on(holder: Node) -> Array:
+	var names := holder.get_meta_list().filter(func(mark): return not mark.begins_with("_") and not mark.begins_with("tallowmere")
+		).map(func(mark): return META + mark)
+	return names + (holder.variables.map(func(variable): return variable.name) if holder is SCMachine else [])
+
+
+static func _value_in(holder: Node, name: String) -> Variant:
+	return holder.get_value(name) if _is_of_machine(holder, name) else holder.get(name)
+
+
+static func _is_of_machine(holder: Node, name: String) -> bool:
+	return holder is SCMachine and holder.has_value(name)
+
+
+# Path -> name -> what it was `then`, where it is something else `now`; null for metadata that weren't there. Both: of `plain_values_around`.
+static func plain_values_changed(then: Dictionary, now: Dictionary, scene: Node) -> Dictionary:
+	var changed := {}
+	for holder in now:
+		for name in now[holder]:
+			var before = then.get(holder, {}).get(name)
+			if [before] != [now[holder][name]]:
+				changed.get_or_add(str(scene.get_path_to(holder)), {})[name] = before
+	return changed
+
+
+# `changed`: of the same function. Players may have changed a saved game: only what is of the same type gets in.
+static func hand_plain_values(changed: Dictionary, now: Dictionary, scene: Node) -> void:
+	for holder in now if changed else {}:
+		var known = changed.get(str(scene.get_path_to(holder)))
+		for name in now[holder] if known is Dictionary else {}:
+			var was_missing: bool = name.begins_with(META) and known.get(name) == null
+			if known.has(name) and (was_missing or typeof(known[name]) == typeof(now[holder][name])):
+				put_plain_values_back({holder: {name: known[name]}})
+
+
+# `values`: of the functions above.
 static func put_plain_values_back(values: Dictionary) -> void:
 	for holder in values:
-		for variable in values[holder]:
+		for variable in values[holder] if is_instance_valid(holder) else {}:
 			var then = values[holder][variable]
-			var now = holder.get(variable)
+			var now = _value_in(holder, variable)
 			if typeof(now) == typeof(then) and now == then:
 				continue
 			if _is_list(now) and _is_list(then) and not now.is_read_only():
 				now.assign(then)
+			elif variable.begins_with(META):
+				# Null takes it away.
+				holder.set_meta(variable.trim_prefix(META), then)
+			elif _is_of_machine(holder, variable):
+				holder.set_value(variable, then)
 			else:
 				holder.set(variable, then)
 

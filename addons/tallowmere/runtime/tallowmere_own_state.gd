@@ -62,6 +62,7 @@ static func note(node: Node, fresh: Node, about: Dictionary, scene: Node) -> voi
 		_note(about, "is_held", node.paused)
 		if Visit.now.countdowns.has(node.get_instance_id()):
 			about.ended = Visit.now.countdowns[node.get_instance_id()]
+			_note(about, "before_end", Visit.now.before_ends[node.get_instance_id()])
 		_note(about, "has_sent", Visit.now.spawners.has(node.get_instance_id()))
 	elif node is SCDataNode and node.data and node.data.definition:
 		_note(about, "fields", _fields_that_differ(node, fresh))

@@ -115,8 +115,8 @@ static func _note(scene: Node, own: Dictionary, notes: Dictionary) -> void:
 	Visit.now.sent_away += own.keys().filter(func(path):
 		return not is_instance_valid(own[path]) or own[path].is_queued_for_deletion())
 	for node in scene.find_children("*", "", true, false):
-		if node is Timer and node.one_shot and not node.is_stopped():
-			_count_ends(node, Visit.now.countdowns)
+		if node is Timer and node.one_shot:
+			_count_ends(node, scene, notes.get(str(scene.get_path_to(node)), {}))
 		if node is Timer:
 			_note_spawner(node, Visit.now.spawners)
 		var first := {}
@@ -141,10 +141,30 @@ static func _hand_late_looks(own: Dictionary, notes: Dictionary) -> Dictionary:
 	return handed
 
 
-static func _count_ends(timer: Timer, countdowns: Dictionary) -> void:
+# Scripts begin anew, and one that runs ends for them for the first time. `about`: behind a door, what was noted of it.
+static func _count_ends(timer: Timer, scene: Node, about: Dictionary) -> void:
+	if timer.is_stopped() and not about.has("ended"):
+		return
 	var id := timer.get_instance_id()
-	countdowns[id] = 0
-	timer.timeout.connect(func(): countdowns[id] += 1)
+	var visit := Visit.now
+	visit.countdowns[id] = about.ended if timer.is_stopped() else 0
+	visit.before_ends[id] = about.get("before_end", {})
+	var before := {}
+	_hear_first(timer.timeout, func():
+		if not visit.countdowns[id]:
+			before.assign(KeptByScripts.plain_values_around(timer, scene)))
+	timer.timeout.connect(func():
+		if not visit.countdowns[id] and timer.is_inside_tree():
+			visit.before_ends[id] = KeptByScripts.plain_values_changed(before, KeptByScripts.plain_values_around(timer, scene), scene)
+		before.clear()
+		visit.countdowns[id] += 1)
+
+
+static func _hear_first(told: Signal, hear: Callable) -> void:
+	var others := told.get_connections()
+	others.map(func(connection): told.disconnect(connection.callable))
+	told.connect(hear)
+	others.map(func(connection): told.connect(connection.callable, connection.flags))
 
 
 # Many scripts add whom they send with call_deferred.
@@ -189,18 +209,23 @@ static func _catch_up(scene: Node, record: Dictionary, others: Array, age: float
 	# Get ready! One that repeats counts down once more: it may have sent enemies, or paid coins.
 	for timer: Timer in scene.find_children("*", "Timer", true, false) if age else []:
 		if timer.one_shot and not timer.is_stopped():
-			_catch_up_timer(timer, record.nodes.get(str(scene.get_path_to(timer)), {}), age)
+			_catch_up_timer(timer, scene, record.nodes.get(str(scene.get_path_to(timer)), {}), age)
 	KeptByScripts.put_plain_values_back(paid)
 
 
-# The wire of a bomb may have been cut before it went off, and what has sent one wave after another isn't to send the next one.
-static func _catch_up_timer(timer: Timer, about: Dictionary, age: float) -> void:
+# The wire of a bomb may have been cut before it went off, and what has sent one wave after another isn't to send the next one. So as
+# scripts hear again of the first end, they find the number of the wave as it was until then.
+static func _catch_up_timer(timer: Timer, scene: Node, about: Dictionary, age: float) -> void:
 	var times: int = about.get("ended", int(timer.time_left <= age))
 	if is_zero_approx(about.get("time_left", 0.0)):
 		timer.stop()
 		if times == 1:
+			var now := KeptByScripts.plain_values_around(timer, scene)
+			KeptByScripts.hand_plain_values(about.get("before_end", {}), now, scene)
 			timer.timeout.emit()
+			KeptByScripts.put_plain_values_back(now)
 	Visit.now.countdowns[timer.get_instance_id()] = times
+	Visit.now.before_ends[timer.get_instance_id()] = about.get("before_end", {})
 
 
 static func _tweens_since(others: Array) -> Array:

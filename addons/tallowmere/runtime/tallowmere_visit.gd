@@ -50,6 +50,8 @@ var dealt := []
 var first_known := {}
 # One-shot Timers that ran then, by their ids -> how often they have run out since.
 var countdowns := {}
+# What scripts had kept in mind until the first time, where that has changed it.
+var before_ends := {}
 # The ids of Timers that have sent somebody into the scene. As keys.
 var spawners := {}
 # Which looks they were given back before _ready, by their ids.
