@@ -1294,8 +1294,7 @@ TEST_F(ScriptsOfTheirOwnTest, LeaveTheScreenAsItWasBehindADoor) {
 
 // But the rooms of a map that were found stay bright, though its script begins with the first one.
 TEST_F(ScriptsOfTheirOwnTest, LightTheToolThatIsInHandBehindADoor) {
-	const Ref<Resource> plain = make("PlaceholderTexture2D"), lit = make("PlaceholderTexture2D");
-	plain->take_over_path("res://plain.tres");
+	const Ref<Resource> lit = make("PlaceholderTexture2D");
 	lit->take_over_path("res://lit.tres");
 	Node *top = put("Level"), *screen = below(top, "CanvasLayer", "Screen");
 	put("Hero", top, Vector2(), hero_design);
@@ -1304,11 +1303,11 @@ TEST_F(ScriptsOfTheirOwnTest, LightTheToolThatIsInHandBehindADoor) {
 	for (const auto &[row, type] : rows) {
 		Node *tools = below(screen, "Control", row);
 		for (const char *tool : {"Hoe", "Can", "Seeds"}) {
-			below(tools, type, tool, {{"texture", plain}});
+			below(tools, type, tool);
 		}
 	}
 	top->set_script(compiled(R"(extends Node2D
-var looks := {"texture": [load("res://plain.tres"), load("res://lit.tres")]}
+var looks := {"texture": [null, load("res://lit.tres")]}
 func _ready():
 	choose(0)
 	find(1)

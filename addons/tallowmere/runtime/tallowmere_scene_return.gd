@@ -716,7 +716,7 @@ func _known_better(path: String, node: Node, fresh: Node, about: Dictionary) -> 
 func _has_changed_places(path: String, look: StringName) -> bool:
 	var own := _look_over_time(path, look)
 	var around := path.get_base_dir().get_base_dir()
-	return own[1] != own[2] and _nodes.keys().any(func(other): return (other.get_base_dir().get_base_dir() == around
+	return not is_same(own[1], own[2]) and _nodes.keys().any(func(other): return (other.get_base_dir().get_base_dir() == around
 			and _node_at(other) is Control and _look_over_time(other, look) == [own[0], own[2], own[1]]))
 
 
