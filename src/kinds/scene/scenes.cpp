@@ -31,6 +31,8 @@ void SCChangeSceneAction::_bind_methods() {
 			 "at his post in _ready, behind await get_tree().physics_frame. "
 			 "A game within the game is over, too, as it was left: to have another round each time, start its Timers "
 			 "in _ready behind await get_tree().create_timer(0.1).timeout. "
+			 "Whom _ready spawns from a list are the same ones as the last time where they are as many: spawn who is new "
+			 "in the story behind await get_tree().physics_frame. "
 			 "Whoever comes back finds this machine in the state from which something outside last led it on: the "
 			 "player, a touch, another machine, or what a Check "
 			 "found. What it did there isn't done again, so a door that a key has opened stays open. If nothing "
