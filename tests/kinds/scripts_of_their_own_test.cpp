@@ -1023,6 +1023,30 @@ TEST_F(ScriptsOfTheirOwnTest, DecideAnewWhoIsThereByNow) {
 	memdelete(story);
 }
 
+// As the game was saved, the story had come further than the level showed. So nobody has seen yet what they decide as that is loaded.
+TEST_F(ScriptsOfTheirOwnTest, DecideAnewAlsoBehindALoadedGame) {
+	Node *story = autoload("Story", compiled("extends Node\nvar chapter := 1"));
+	file("res://knight.tscn", put("Knight"));
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), hero_design);
+	below(below(top, "Area2D", "Smith"), "CollisionShape2D", "Shape");
+	top->set_script(compiled("extends Node2D\nfunc _ready():\n\tvar is_late = $/root/Story.chapter > 1\n"
+							 "\t$Smith.visible = is_late\n\t$Smith/Shape.disabled = not is_late\n"
+							 "\tif is_late: add_child(load('res://knight.tscn').instantiate())\n"));
+	enter(top);
+	story->set("chapter", 2);
+	save();
+	expect_loaded([&](const char *how) {
+		EXPECT_FALSE(in_scene("Knight")) << how;
+		change(CAVE);
+		change(LEVEL);
+		EXPECT_TRUE(in_scene("Smith")->get("visible")) << how;
+		EXPECT_FALSE(in_scene("Smith/Shape")->get("disabled")) << how;
+		EXPECT_TRUE(in_scene("Knight")) << how;
+	});
+	memdelete(story);
+}
+
 TEST_F(ScriptsOfTheirOwnTest, OpenADoorOnceTheKeyWasFound) {
 	const struct {
 		const char *opens, *is_open;

@@ -308,6 +308,28 @@ static func news_of(node: Node, fresh: Node, about: Dictionary) -> Array:
 				and not _are_alike(in_the_end, about.get("late_looks", {}).get(look, then.get(look)))))
 
 
+# In a loaded game, it stays as it was saved. So nobody has seen what scripts have decided now, and it is still news behind the next door.
+static func forget_news(node: Node, look: StringName, fresh: Node, about: Dictionary) -> void:
+	var looks := first_looks_of(node)
+	var first = about.get("first_looks", {}).get(look, fresh.get(look))
+	# Of a picture, the record has only the file, and of what was chosen by chance, only that it was.
+	if typeof(first) != typeof(looks[look]):
+		return
+	looks[look] = first
+	var late: Dictionary = Visit.now.late_looks.get(node.get_instance_id(), {})
+	late.erase(look)
+	if about.get("late_looks", {}).has(look):
+		Visit.now.late_looks.get_or_add(node.get_instance_id(), {})[look] = about.late_looks[look]
+
+
+# Nor has anybody met those who weren't there as the game was saved. `kind`: the file of one.
+static func forget_newcomer(kind: String, record: Dictionary) -> void:
+	if record.first_made.has(kind):
+		Visit.now.first_made[kind] = record.first_made[kind]
+	else:
+		Visit.now.first_made.erase(kind)
+
+
 # A saved game has fewer digits of a number, such as of the angle of a drawbridge.
 static func _are_alike(one: Variant, other: Variant) -> bool:
 	return is_same(one, other) or (one is float and other is float and is_equal_approx(one, other))

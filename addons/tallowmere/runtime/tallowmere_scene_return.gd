@@ -690,6 +690,7 @@ func _known_better(path: String, node: Node, fresh: Node, about: Dictionary) -> 
 		properties.erase(&"offset_bottom")
 	var looks := SceneBeginning.first_looks_of(node)
 	var news := SceneBeginning.news_of(node, fresh, about)
+	var unseen := news.duplicate() if _is_loaded else []
 	# In a loaded game, scripts may ask whether they have shown it before, and leave it as it is in the file.
 	if _is_loaded and is_same(looks.get(&"visible"), fresh.get(&"visible")):
 		news.erase(&"visible")
@@ -708,6 +709,9 @@ func _known_better(path: String, node: Node, fresh: Node, about: Dictionary) -> 
 		if (node.has_signal(CHOICES[property]) and SceneBeginning.is_heard_by_scripts(node, CHOICES[property])
 				and (property in news or not property in looks)):
 			properties[property] = node.get(property)
+	for look in unseen:
+		if not properties.has(look):
+			SceneBeginning.forget_news(node, look, fresh, about)
 	return better
 
 
@@ -1105,6 +1109,8 @@ func _find_nodes() -> void:
 		if not _is_loaded:
 			replaced.map(_forget_below.bind(_record.nodes))
 			_forget_below(newcomer, _nodes)
+		elif not replaced:
+			SceneBeginning.forget_newcomer(SceneNodes.made_of(_nodes[newcomer]), _record)
 	if not _is_loaded:
 		SceneBeginning.forgotten_in(_record).map(_forget_below.bind(_record.nodes))
 
