@@ -464,16 +464,28 @@ TEST_F(KeptByScriptsTest, EachOneWhoIsLeftHasHisMark) {
 
 // Nobody else would let it down again.
 TEST_F(KeptByScriptsTest, ACrateThatAScriptHoldsUpIsInTheHandOfWhoComesBack) {
-	Node *top = put("Level");
-	put("Hero", top, Vector2(), hero_design)
-			->set_script(compiled("extends Node2D\nvar held: Node\nfunc take(crate):\n\theld = crate\n"
-								  "\tcrate.freeze = true\n"));
-	below(top, "RigidBody2D", "Crate");
-	enter(top);
-	in_scene("Hero")->call("take", in_scene("Crate"));
-	change(CAVE);
-	change(LEVEL);
-	EXPECT_EQ(in_scene("Hero")->get("held"), Variant(in_scene("Crate")));
+	// It would push him out of the world, unless one of them passes through the other. The script ends only what it had begun.
+	for (const bool hero_passes : {false, true}) {
+		Node *top = put("Level");
+		Node *hero = below(top, "CharacterBody2D", "Hero");
+		hero->add_child(machine_for(hero_design));
+		hero->set_script(compiled("extends CharacterBody2D\nvar held: Node\nfunc take(crate, passes):\n\theld = crate\n"
+								  "\tcrate.freeze = true\n\tif passes: add_collision_exception_with(crate)\n"
+								  "\telse: crate.add_collision_exception_with(self)\n"
+								  "func passing(): return [self in held.get_collision_exceptions(), "
+								  "held in get_collision_exceptions()] if held else []\n"));
+		below(top, "RigidBody2D", "Crate");
+		enter(top);
+		in_scene("Hero")->call("take", in_scene("Crate"), hero_passes);
+		save();
+		const auto expect = [&](const char *how) {
+			EXPECT_EQ(in_scene("Hero")->call("passing"), Variant(Array::make(!hero_passes, hero_passes))) << how;
+		};
+		expect_loaded(expect);
+		change(CAVE);
+		change(LEVEL);
+		expect("behind a door");
+	}
 }
 
 // It was bought elsewhere. But what the script has chosen since its _ready is as it was left.

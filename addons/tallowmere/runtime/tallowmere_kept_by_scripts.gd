@@ -21,6 +21,8 @@ const FOUND_AGAIN := ":"
 const DEALT := "::"
 # There, too: variable -> what it had right after _ready.
 const FIRST := ":::"
+# There, too: variable -> whether the body in it passes through the holder's, and that through it.
+const PASSES := "::::"
 # On what somebody has put into the running game: what it had been told by then.
 const TOLD := &"_tallowmere_told"
 
@@ -298,6 +300,8 @@ static func _noted_of(holder: Node, path_of: Dictionary, stays: bool, is_saved: 
 			notes[variable] = note
 			if held is Node and _will_find_again(holder, held):
 				notes.get_or_add(FOUND_AGAIN, []).append(variable)
+			if held is RigidBody2D or held is RigidBody3D:
+				_note_passing(notes, variable, held, holder)
 		elif is_saved and stays and typeof(held) == TYPE_NIL:
 			notes[variable] = NOBODY
 	var first: Dictionary = Visit.now.first_known.get(holder.get_instance_id(), {})
@@ -434,10 +438,39 @@ static func put_back(scene: Node, notes: Dictionary, nodes: Dictionary) -> void:
 		# A setter may free somebody.
 		if is_instance_valid(holders[path]):
 			var known: Dictionary = notes.get(path, {}).duplicate()
+			for variable in known.get(PASSES, {}):
+				_let_pass(nodes.get(known.get(variable)), holders[path], known[PASSES][variable])
 			for variable in known.get(FOUND_AGAIN, []):
 				_give_back_unless_found(holders[path], variable, nodes.get(known.get(variable)))
 				known.erase(variable)
 			_give_back(holders[path], known, nodes, path.begins_with("/"))
+
+
+# A crate that a script holds before a hero, and not below him, would push him out of the world. Noted is who passes through whom, as the
+# script ends only what it had begun. What somebody drops or dashes through is mostly no RigidBody.
+static func _note_passing(notes: Dictionary, variable: StringName, held: Node, holder: Node) -> void:
+	var body := _body_that_holds(held, holder)
+	# Carry ends by itself what it does.
+	if not body or held.get_meta(&"tallowmere_passing", 0) == body.get_instance_id():
+		return
+	var passes := [held.get_collision_exceptions().has(body), body.get_collision_exceptions().has(held)]
+	if true in passes:
+		notes.get_or_add(PASSES, {})[variable] = passes
+
+
+static func _let_pass(held: Variant, holder: Node, passes: Array) -> void:
+	var body := _body_that_holds(held, holder) if _is_there(held) else null
+	if body and passes[0]:
+		SceneNodes.let_pass(held, body)
+	if body and passes[1]:
+		SceneNodes.let_pass(body, held)
+
+
+# The holder may be his hand.
+static func _body_that_holds(held: Node, holder: Node) -> Node:
+	while holder and not (holder is PhysicsBody2D or holder is PhysicsBody3D):
+		holder = holder.get_parent()
+	return holder if (held is RigidBody2D and holder is PhysicsBody2D) or (held is RigidBody3D and holder is PhysicsBody3D) else null
 
 
 static func _give_back_unless_found(holder: Node, variable: StringName, node: Variant) -> void:

@@ -327,9 +327,9 @@ static func _note_bearer(body: Node, about: Dictionary, scene: Node) -> void:
 static func _let_pass_bearer(body: Node, about: Dictionary) -> void:
 	var bearer := _bearer_of(body)
 	if bearer and about.has("passes_bearer"):
-		_let_pass(body, bearer)
+		SceneNodes.let_pass(body, bearer)
 	if bearer and about.has("is_passed_by_bearer"):
-		_let_pass(bearer, body)
+		SceneNodes.let_pass(bearer, body)
 
 
 # The variables of its script in which it has them. A horse and its rider would hold each other fast, and know each other for as long as
@@ -345,17 +345,11 @@ static func _ties_passed_by(body: Node) -> Array:
 static func _let_pass_tied(body: Node, about: Dictionary) -> void:
 	for variable in _ties_to_bodies(body) if about.has("passes_tied") else []:
 		if variable in about.passes_tied:
-			_let_pass(body, body.get(variable))
+			SceneNodes.let_pass(body, body.get(variable))
 
 
 static func _ties_to_bodies(body: Node) -> Array:
 	return KeptByScripts.ties_of(body).filter(func(variable): return _may_touch(body, body.get(variable)))
-
-
-# Some physics engines would keep it twice, and the second time for ever.
-static func _let_pass(body: Node, other: Node) -> void:
-	if not body.get_collision_exceptions().has(other):
-		body.add_collision_exception_with(other)
 
 
 static func _bearer_of(body: Node) -> Node:

@@ -552,6 +552,12 @@ static func _hidden_by(node: Node) -> Array:
 	return hidden
 
 
+# Some physics engines would keep it twice, and the second time for ever.
+static func let_pass(body: Node, other: Node) -> void:
+	if not body.get_collision_exceptions().has(other):
+		body.add_collision_exception_with(other)
+
+
 static func is_joint(node: Node) -> bool:
 	return node is Joint2D or node is Joint3D
 
