@@ -462,6 +462,65 @@ TEST_F(KeptByScriptsTest, EachOneWhoIsLeftHasHisMark) {
 	}
 }
 
+// An autoload knows where something grows, and the scene's script makes the plants of it in _ready, which have no names.
+TEST_F(KeptByScriptsTest, AFieldKnowsWhichPlantGrowsWhere) {
+	Node *game = autoload("Game", compiled("extends Node\nvar plots := []"));
+	file("res://plant.tscn", put("Plant"));
+	const struct {
+		const char *what;
+		Array harvested;
+		Array planted;
+	} cases[] = {
+			{"the first one harvested", Array::make(1), Array()},
+			{"the first one harvested, and one planted", Array::make(1), Array::make(5)},
+			{"two harvested, and two planted", Array::make(1, 3), Array::make(5, 6)},
+			{"harvested and planted again", Array::make(1), Array::make(1)},
+	};
+	for (const auto &[what, harvested, planted] : cases) {
+		game->set("plots", Array::make(1, 2, 3, 4));
+		Node *top = put("Level");
+		put("Hero", top, Vector2(), hero_design);
+		top->set_script(compiled(R"(extends Node2D
+var plants := {}
+func _ready():
+	for plot in $/root/Game.plots: show_plant(plot)
+func show_plant(plot):
+	plants[plot] = load("res://plant.tscn").instantiate()
+	plants[plot].position.x = plot - 1
+	add_child(plants[plot])
+func plant(plot):
+	$/root/Game.plots.append(plot)
+	show_plant(plot)
+func harvest(plot):
+	$/root/Game.plots.erase(plot)
+	plants[plot].queue_free()
+	plants.erase(plot)
+func known(): return plants.keys().map(func(plot): return int(plants[plot].position.x) + 1)
+func seen(): return get_children().filter(func(each): return "plant" in each.scene_file_path).size()
+)"));
+		enter(top);
+		for (int i = 0; i < harvested.size(); i++) {
+			scene()->call("harvest", harvested[i]);
+		}
+		run(0.1);
+		for (int i = 0; i < planted.size(); i++) {
+			scene()->call("plant", planted[i]);
+		}
+		const auto expect = [&, what = what](const char *how) {
+			EXPECT_EQ(scene()->call("known"), game->get("plots")) << what << ", " << how;
+			EXPECT_EQ(scene()->call("seen"), Variant(Array(game->get("plots")).size())) << what << ", " << how;
+		};
+		save();
+		expect_loaded(expect);
+		for (const char *visit : {"second visit", "third visit"}) {
+			change(CAVE);
+			change(LEVEL);
+			expect(visit);
+		}
+	}
+	memdelete(game);
+}
+
 // Nobody else would let it down again.
 TEST_F(KeptByScriptsTest, ACrateThatAScriptHoldsUpIsInTheHandOfWhoComesBack) {
 	// It would push him out of the world, unless one of them passes through the other. The script ends only what it had begun.

@@ -36,6 +36,9 @@ const CAME_ALONG := &"_tallowmere_came_along"
 # On what is in hand: its parent and its name from before, among others.
 const CARRIED := &"tallowmere_carried"
 
+# In place of a number: made after the scene had begun.
+const MADE_SINCE := 1 << 30
+
 # Path -> node, those above before those below. The scene itself has an empty path.
 var nodes := {}
 # The same the other way round.
@@ -166,20 +169,25 @@ static func _number(node: Node, scene: Node) -> void:
 	keep_name(node, path)
 
 
-# Scripts that make a mark for each enemy in _ready make none for those who are gone. So where just those came that were left, each has the
-# number of the one that it was, and not that of a mark which went with its enemy.
+# Scripts that make a mark for each enemy in _ready make none for those who are gone, and no plant where one was harvested. So where just as
+# many came as were left, each is the one that stood in its place, or else the next one, and none takes the number of one that is gone.
 static func skip_numbers_of_gone(record: Dictionary) -> void:
-	var left := _numbers_in(record.nodes.keys())
-	var gone := _numbers_in(record.gone)
+	if not record.gone:
+		return
 	var made := Visit.now.made_by_scripts
-	var came := _numbers_in(made.keys())
+	var files := {}
+	for path in made:
+		var node := instance_from_id(made[path]) as Node
+		files[path] = made_of(node) if node else ""
+	var files_left := {}
+	for path in record.nodes:
+		files_left[path] = record.nodes[path].get("made", "")
+	var came := _numbered_in(files)
+	var left := _numbered_in(files_left)
 	var renamed := {}
-	for alike in gone:
-		var then: Array = left.get(alike, [])
-		var now: Array = came.get(alike, [])
-		if now.size() == then.size():
-			for i in now.size():
-				renamed["%s~%d" % [alike, now[i]]] = "%s~%d" % [alike, then[i]]
+	for alike in came:
+		if came[alike].size() == left.get(alike, {}).size() and came[alike].keys().any(func(path): return path in record.gone):
+			renamed.merge(_known_again(came[alike].keys(), left[alike], record))
 	if not renamed:
 		return
 	var all := {}
@@ -192,20 +200,62 @@ static func skip_numbers_of_gone(record: Dictionary) -> void:
 			keep_name(node, to)
 	# They count as gone also in the next record.
 	for path in record.gone:
-		if _numbers_in([path]) and not all.has(path):
+		if (renamed.has(path) or _number_of(path, "")) and not all.has(path):
 			all[path] = 0
 	Visit.now.made_by_scripts = all
 
 
-# What they are numbered from -> their numbers, in order.
-static func _numbers_in(paths: Array) -> Dictionary:
+# Path of each that came -> that of the one that it was. `left`: path -> number. Those that were made since are known only by their places:
+# scripts may make all the others anew, with the one that is gone.
+static func _known_again(came: Array, left: Dictionary, record: Dictionary) -> Dictionary:
+	var known := {}
+	var others := left.keys()
+	others.sort_custom(func(one, other): return left[one] < left[other])
+	for path in came:
+		var node := instance_from_id(Visit.now.made_by_scripts[path]) as Node
+		var same := others.find_custom(func(each): return _stood_there(node, record.nodes[each].get("properties", {})))
+		if same >= 0:
+			known[path] = others.pop_at(same)
+	if others.any(func(path): return left[path] == MADE_SINCE):
+		return {}
+	for path in came:
+		if not known.has(path):
+			known[path] = others.pop_front()
+	return known
+
+
+# The record has no place of those that stand where their file has them.
+static func _stood_there(node: Node, properties: Dictionary) -> bool:
+	if node is Node3D:
+		return properties.get(&"transform", Transform3D()) == node.transform
+	return node is Node2D and properties.get(&"position", Vector2()) == node.position
+
+
+# What they are numbered from -> path -> number. `files`: what each path was made of.
+static func _numbered_in(files: Dictionary) -> Dictionary:
 	var found := {}
-	for path: String in paths:
-		var parts := path.get_file().rsplit("~", true, 1)
-		if parts.size() == 2 and parts[1].is_valid_int():
-			found.get_or_add(path.get_base_dir().path_join(parts[0]), []).append(parts[1].to_int())
-	found.values().map(func(numbers): numbers.sort())
+	for path in files:
+		var number := _number_of(path, files[path])
+		if number:
+			found.get_or_add(number[0], {})[path] = number[1]
 	return found
+
+
+# What it is numbered from, and its number; empty for what has a name of its own. The engine leaves the first one the name that it has in
+# its file.
+static func _number_of(path: String, file: String) -> Array:
+	var parts := path.get_file().rsplit("~", true, 1)
+	if parts.size() == 2 and parts[1].is_valid_int():
+		return [path.get_base_dir().path_join(parts[0]), parts[1].to_int()]
+	var scene := load(file) as PackedScene if file and ResourceLoader.exists(file, "PackedScene") else null
+	if not scene:
+		return []
+	var alike := path.get_base_dir().path_join(file.get_file().validate_node_name())
+	var first := scene.get_state().get_node_name(0)
+	if path.get_file() == first:
+		return [alike, 0]
+	var is_made_up := path.get_file().rstrip("0123456789").match("_*_")
+	return [alike, MADE_SINCE] if is_made_up or parts[0] == first else []
 
 
 static func _path_in(node: Node, scene: Node) -> String:
