@@ -1316,6 +1316,32 @@ TEST_F(ScriptsOfTheirOwnTest, LeaveTheScreenAsItWasBehindADoor) {
 	}
 }
 
+// What was sold out stays so, and each thing that was bought lets the next one be bought.
+TEST_F(ScriptsOfTheirOwnTest, SellBehindADoorWhatThePlayerCanPayByNow) {
+	Node *game = autoload("Game", compiled("extends Node\nvar money := 9"));
+	Node *top = put("Level"), *screen = below(top, "CanvasLayer", "Screen");
+	put("Hero", top, Vector2(), hero_design);
+	for (const char *name : {"Rod", "Hat", "Spade", "Can"}) {
+		below(screen, "Button", name);
+	}
+	top->set_script(compiled("extends Node2D\nfunc _ready():\n\t$Screen/Can.disabled = true\n\tlook()\n"
+							 "func look(): $Screen/Rod.disabled = $/root/Game.money < 5\n"
+							 "func buy():\n\t$/root/Game.money = 0\n\tlook()\n\t$Screen/Hat.disabled = true\n"
+							 "\t$Screen/Spade.disabled = true\n\t$Screen/Can.disabled = false\n"));
+	enter(top);
+	scene()->call("buy");
+	for (const char *visit : {"second", "third"}) {
+		change(CAVE);
+		game->set("money", 9);
+		change(LEVEL);
+		for (const auto &[name, is_sold] : {std::pair("Rod", false), {"Hat", true}, {"Spade", true}, {"Can", false}}) {
+			EXPECT_EQ(in_scene((std::string("Screen/") + name).c_str())->get("disabled"), Variant(is_sold))
+					<< name << " " << visit;
+		}
+	}
+	memdelete(game);
+}
+
 // But the rooms of a map that were found stay bright, though its script begins with the first one.
 TEST_F(ScriptsOfTheirOwnTest, LightTheToolThatIsInHandBehindADoor) {
 	const Ref<Resource> lit = make("PlaceholderTexture2D");

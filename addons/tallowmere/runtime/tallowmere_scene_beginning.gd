@@ -63,7 +63,7 @@ static func expect(scene: Node, record: Dictionary, age: float) -> void:
 
 
 # Behind a door, scripts that show three hearts write over it where there were two. What they don't touch is as it was left. Not for
-# buttons: the game may wait for one of them.
+# buttons: the game may wait for one of them. But whether it can be pressed is handed, too, such as one for what the player can't pay.
 static func _hand_looks(own: Dictionary, notes: Dictionary) -> void:
 	for path in own:
 		var properties: Dictionary = notes.get(path, {}).get("properties", {})
@@ -71,8 +71,8 @@ static func _hand_looks(own: Dictionary, notes: Dictionary) -> void:
 		var first: Dictionary = notes.get(path, {}).get("first_looks", {})
 		# Nobody knows whether scripts had shown so what had been handed to them so already.
 		var handed: Array = notes.get(path, {}).get("handed_looks", [])
-		for look in HANDED:
-			if (own[path] is Control and properties.has(look) and not has_buttons(own[path])
+		for look in [&"disabled"] if own[path] is BaseButton else HANDED:
+			if (own[path] is Control and properties.has(look) and (own[path] is BaseButton or not has_buttons(own[path]))
 					and (look in handed or not _are_alike(properties[look], first.get(look)))):
 				own[path].set(look, properties[look])
 				Visit.now.handed_looks.get_or_add(own[path].get_instance_id(), []).append(look)

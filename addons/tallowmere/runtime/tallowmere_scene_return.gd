@@ -778,6 +778,9 @@ func _counts(node: Node, look: StringName, then: Variant, is_new: bool, is_on_sc
 	# Nobody would show these buttons again, such as those for a customer who has come long ago, and still waits.
 	if look == &"visible" and is_on_screen and not _is_loaded and then and not is_new and SceneBeginning.has_buttons(node):
 		return false
+	# Each thing that was bought in a shop may let the next one be bought.
+	if look == &"disabled" and node is BaseButton and not _is_loaded:
+		return is_new or not node.disabled
 	# Behind a door, they show what the player has by now, such as a key that was used up elsewhere, and hide what they would have
 	# hidden soon. But the rooms of a map that were found stay bright.
 	if is_on_screen and not _is_loaded and (look in Visit.now.handed_looks.get(node.get_instance_id(), []) if is_as_in_file
