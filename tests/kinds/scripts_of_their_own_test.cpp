@@ -687,6 +687,32 @@ TEST_F(ScriptsOfTheirOwnTest, SendNobodyAgainWhoWasBeaten) {
 	expect("behind a door");
 }
 
+// Else he would vanish with the next way through a door, and the race wouldn't begin.
+TEST_F(ScriptsOfTheirOwnTest, KnowBehindALoadedGameWhomATimerHasSent) {
+	Node *wasp = put("Wasp");
+	wasp->set_script(compiled("extends Node2D\n"));
+	file("res://wasp.tscn", wasp);
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), hero_design);
+	below(top, "Timer", "Wave", {{"wait_time", 0.1}, {"one_shot", true}});
+	below(top, "Timer", "Start", {{"wait_time", 0.2}, {"one_shot", true}});
+	top->set_script(compiled("extends Node2D\nvar races := false\nfunc _ready():\n"
+							 "\t$Wave.timeout.connect(func(): add_child(load('res://wasp.tscn').instantiate()))\n"
+							 "\t$Start.timeout.connect(func(): races = true)\n\t$Start.start()\n"
+							 "\tif not has_meta('sent'): $Wave.start()\n\tset_meta('sent', true)\n"));
+	enter(top);
+	run(0.4);
+	save();
+	expect_loaded([&](const char *how) {
+		EXPECT_TRUE(in_scene("Wasp")) << how;
+		change(CAVE);
+		change(LEVEL);
+		run(0.3);
+		EXPECT_TRUE(in_scene("Wasp")) << how;
+		EXPECT_TRUE(scene()->get("races")) << how;
+	});
+}
+
 // He would fall once the lift set out from its place in the file. But a spawner isn't to send all of its enemies once more.
 TEST_F(ScriptsOfTheirOwnTest, HaveTheHeroStandOnTheirLift) {
 	Node *top = put("Level");

@@ -173,7 +173,10 @@ static func _note_spawner(timer: Timer, spawners: Dictionary) -> void:
 	var look := func():
 		if SCMachineBase.native_helper(&"has_anybody_come_in_this_frame", []):
 			spawners[id] = true
-	timer.timeout.connect(func(): look.call_deferred())
+	# While a saved game is loaded, others come as well, and its record tells who has sent anybody.
+	timer.timeout.connect(func():
+		if not is_instance_valid(Visit.now.coming):
+			look.call_deferred())
 
 
 static func _looks_of_class(node: Node) -> Array:
@@ -222,7 +225,13 @@ static func _catch_up_timer(timer: Timer, scene: Node, about: Dictionary, age: f
 		if times == 1:
 			var now := KeptByScripts.plain_values_around(timer, scene)
 			KeptByScripts.hand_plain_values(about.get("before_end", {}), now, scene)
+			var before := {}
+			for node in scene.find_children("*", "", true, false):
+				before[node] = true
 			timer.timeout.emit()
+			for node in scene.find_children("*", "", true, false):
+				if not before.has(node):
+					Visit.now.sent_again[node.get_instance_id()] = true
 			KeptByScripts.put_plain_values_back(now)
 	Visit.now.countdowns[timer.get_instance_id()] = times
 	Visit.now.before_ends[timer.get_instance_id()] = about.get("before_end", {})

@@ -1108,6 +1108,9 @@ func _find_nodes() -> void:
 	for path in _nodes.keys().filter(_origins.is_aside) if _origins.aside else []:
 		_nodes.erase(path)
 	for newcomer in SceneBeginning.newcomers_in(_nodes, _record):
+		if Visit.now.sent_again.has(_nodes[newcomer].get_instance_id()):
+			SceneBeginning.forget_newcomer(SceneNodes.made_of(_nodes[newcomer]), _record)
+			continue
 		var replaced := SceneBeginning.replaced_by(newcomer, SceneNodes.made_of(_nodes[newcomer]), _record)
 		if not _is_loaded:
 			replaced.map(_forget_below.bind(_record.nodes))
