@@ -20,6 +20,17 @@ protected:
 		}
 		return node;
 	}
+	/// As `expect_loaded` does, and behind a door.
+	template <typename Do>
+	void expect_loaded_and_visited(const Do &p_expect) {
+		save();
+		expect_loaded(p_expect);
+		for (const char *visit : {"second visit", "third visit"}) {
+			change(CAVE);
+			change(LEVEL);
+			p_expect(visit);
+		}
+	}
 };
 
 // In each of these scripts, `play` is what happens before the game is saved, and `is_well` whether all is in order then.
@@ -453,13 +464,7 @@ TEST_F(KeptByScriptsTest, EachOneWhoIsLeftHasHisMark) {
 		EXPECT_EQ(scene()->call("marks"), Variant(",,Anne,Cora,Drake")) << how;
 	};
 	expect("at first");
-	save();
-	expect_loaded(expect);
-	for (const char *visit : {"second visit", "third visit"}) {
-		change(CAVE);
-		change(LEVEL);
-		expect(visit);
-	}
+	expect_loaded_and_visited(expect);
 }
 
 // An autoload knows where something grows, and the scene's script makes the plants of it in _ready, which have no names.
@@ -510,13 +515,7 @@ func seen(): return get_children().filter(func(each): return "plant" in each.sce
 			EXPECT_EQ(scene()->call("known"), game->get("plots")) << what << ", " << how;
 			EXPECT_EQ(scene()->call("seen"), Variant(Array(game->get("plots")).size())) << what << ", " << how;
 		};
-		save();
-		expect_loaded(expect);
-		for (const char *visit : {"second visit", "third visit"}) {
-			change(CAVE);
-			change(LEVEL);
-			expect(visit);
-		}
+		expect_loaded_and_visited(expect);
 	}
 	memdelete(game);
 }

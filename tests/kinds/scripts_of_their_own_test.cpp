@@ -39,6 +39,15 @@ protected:
 		heart->connect("stopped", Callable(put("Lamp", top), "hide"), Object::CONNECT_PERSIST);
 		return top;
 	}
+	/// Whose script can send them: they are in a file.
+	Node *level_for_wasps() {
+		Node *wasp = put("Wasp");
+		wasp->set_script(compiled("extends Node2D\n"));
+		file("res://wasp.tscn", wasp);
+		Node *top = put("Level");
+		put("Hero", top, Vector2(), hero_design);
+		return top;
+	}
 	/// As a button does that also works in a pause.
 	void load_below(Node *p_menu) {
 		new_machine(
@@ -657,11 +666,7 @@ TEST_F(ScriptsOfTheirOwnTest, KnowWhichRoundItIs) {
 
 // The nest was empty, and the boss has come.
 TEST_F(ScriptsOfTheirOwnTest, SendNobodyAgainWhoWasBeaten) {
-	Node *wasp = put("Wasp");
-	wasp->set_script(compiled("extends Node2D\n"));
-	file("res://wasp.tscn", wasp);
-	Node *top = put("Level");
-	put("Hero", top, Vector2(), hero_design);
+	Node *top = level_for_wasps();
 	below(top, "Timer", "Nest", {{"wait_time", 0.1}});
 	below(top, "Timer", "Boss", {{"wait_time", 0.1}, {"one_shot", true}});
 	put("Wasps", top);
@@ -689,11 +694,7 @@ TEST_F(ScriptsOfTheirOwnTest, SendNobodyAgainWhoWasBeaten) {
 
 // Else he would vanish with the next way through a door, and the race wouldn't begin.
 TEST_F(ScriptsOfTheirOwnTest, KnowBehindALoadedGameWhomATimerHasSent) {
-	Node *wasp = put("Wasp");
-	wasp->set_script(compiled("extends Node2D\n"));
-	file("res://wasp.tscn", wasp);
-	Node *top = put("Level");
-	put("Hero", top, Vector2(), hero_design);
+	Node *top = level_for_wasps();
 	below(top, "Timer", "Wave", {{"wait_time", 0.1}, {"one_shot", true}});
 	below(top, "Timer", "Start", {{"wait_time", 0.2}, {"one_shot", true}});
 	top->set_script(compiled("extends Node2D\nvar races := false\nfunc _ready():\n"

@@ -84,14 +84,9 @@ static func _variables_of(script: Script) -> Array:
 	return _variables[script.get_instance_id()]
 
 
-static func _may_hold_nodes(script: Script) -> Array:
-	return _variables_of(script).filter(func(property): return property.type in MAY_HOLD_NODES
-		).map(func(property): return property.name)
-
-
-# Before _ready, a getter may ask a node that its script doesn't know yet.
-static func _may_be_asked_early(script: Script) -> Array:
-	return _variables_of(script).filter(func(property): return property.type in MAY_HOLD_NODES and not property.has_getter
+# `is_early`: before _ready, when a getter may ask a node that its script doesn't know yet.
+static func _may_hold_nodes(script: Script, is_early := false) -> Array:
+	return _variables_of(script).filter(func(property): return property.type in MAY_HOLD_NODES and not (is_early and property.has_getter)
 		).map(func(property): return property.name)
 
 
@@ -300,7 +295,7 @@ static func _noted_of(holder: Node, path_of: Dictionary, stays: bool, is_saved: 
 			notes[variable] = note
 			if held is Node and _will_find_again(holder, held):
 				notes.get_or_add(FOUND_AGAIN, []).append(variable)
-			if held is RigidBody2D or held is RigidBody3D:
+			if held is Node and SceneNodes.is_body(held):
 				_note_passing(notes, variable, held, holder)
 		elif is_saved and stays and typeof(held) == TYPE_NIL:
 			notes[variable] = NOBODY
@@ -362,13 +357,6 @@ static func _leads(holder: Node, known: Array) -> bool:
 
 static func _knows(node: Node, other: Node) -> bool:
 	return _may_hold_nodes(node.get_script()).any(func(variable): return is_same(node.get(variable), other))
-
-
-# The variables in which it has somebody who knows it, too, as a horse has its rider.
-static func ties_of(node: Node) -> Array:
-	return _may_hold_nodes(node.get_script()).filter(func(variable):
-		var held = node.get(variable)
-		return is_instance_valid(held) and held is Node and _knows(held, node))
 
 
 # Null for what can't be found again: lists with other things in them, and what goes by objects.
@@ -439,38 +427,25 @@ static func put_back(scene: Node, notes: Dictionary, nodes: Dictionary) -> void:
 		if is_instance_valid(holders[path]):
 			var known: Dictionary = notes.get(path, {}).duplicate()
 			for variable in known.get(PASSES, {}):
-				_let_pass(nodes.get(known.get(variable)), holders[path], known[PASSES][variable])
+				var held = nodes.get(known.get(variable))
+				var body := SceneNodes.body_around(holders[path], held) if _is_there(held) else null
+				if body:
+					SceneNodes.let_pass(held, body, known[PASSES][variable])
 			for variable in known.get(FOUND_AGAIN, []):
 				_give_back_unless_found(holders[path], variable, nodes.get(known.get(variable)))
 				known.erase(variable)
 			_give_back(holders[path], known, nodes, path.begins_with("/"))
 
 
-# A crate that a script holds before a hero, and not below him, would push him out of the world. Noted is who passes through whom, as the
-# script ends only what it had begun. What somebody drops or dashes through is mostly no RigidBody.
+# A crate that a script holds before a hero, and not below him, would push him out of the world, and a horse and its rider would hold each
+# other fast. Noted is who passes through whom, as the script ends only what it had begun. What somebody drops or dashes through is mostly
+# no RigidBody, and knows nothing of him.
 static func _note_passing(notes: Dictionary, variable: StringName, held: Node, holder: Node) -> void:
-	var body := _body_that_holds(held, holder)
-	# Carry ends by itself what it does.
-	if not body or held.get_meta(&"tallowmere_passing", 0) == body.get_instance_id():
-		return
-	var passes := [held.get_collision_exceptions().has(body), body.get_collision_exceptions().has(held)]
-	if true in passes:
+	# The holder may be his hand.
+	var body := SceneNodes.body_around(holder, held)
+	var passes := SceneNodes.who_passes(held, body) if body else []
+	if true in passes and (held is RigidBody2D or held is RigidBody3D or _knows(held, body)):
 		notes.get_or_add(PASSES, {})[variable] = passes
-
-
-static func _let_pass(held: Variant, holder: Node, passes: Array) -> void:
-	var body := _body_that_holds(held, holder) if _is_there(held) else null
-	if body and passes[0]:
-		SceneNodes.let_pass(held, body)
-	if body and passes[1]:
-		SceneNodes.let_pass(body, held)
-
-
-# The holder may be his hand.
-static func _body_that_holds(held: Node, holder: Node) -> Node:
-	while holder and not (holder is PhysicsBody2D or holder is PhysicsBody3D):
-		holder = holder.get_parent()
-	return holder if (held is RigidBody2D and holder is PhysicsBody2D) or (held is RigidBody3D and holder is PhysicsBody3D) else null
 
 
 static func _give_back_unless_found(holder: Node, variable: StringName, node: Variant) -> void:
@@ -532,7 +507,7 @@ static func fill_bags(scene: Node, record: Dictionary) -> void:
 
 
 static func _fill_bags_of(holder: Node, notes: Dictionary) -> void:
-	for variable in _may_be_asked_early(holder.get_script()):
+	for variable in _may_hold_nodes(holder.get_script(), true):
 		var then = notes.get(variable)
 		var now = holder.get(variable)
 		if then is Dictionary and _tells_only_of_resources(then) and _is_bag(now):
@@ -543,7 +518,7 @@ static func _fill_bags_of(holder: Node, notes: Dictionary) -> void:
 static func bags_of(holders: Array) -> Dictionary:
 	var bags := {}
 	for holder in holders:
-		for variable in _may_be_asked_early(holder.get_script()):
+		for variable in _may_hold_nodes(holder.get_script(), true):
 			if _is_bag(holder.get(variable)):
 				bags.get_or_add(holder, {})[variable] = holder.get(variable).duplicate(true)
 	return bags

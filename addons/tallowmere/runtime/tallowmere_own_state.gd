@@ -1,10 +1,9 @@
 # What no property of a node tells: which way it went last, whether the player looks through it, which clip or picture plays,
 # whether its sound is held, how long a Timer still runs, what the Data on it say, what it holds, what it has seen, whether
-# nothing hurts it just now, how far its area reaches, and whether it passes through who bears or rides it. The record of a scene
-# keeps it, where it differs from a fresh node.
+# nothing hurts it just now, how far its area reaches, and whether it passes through who bears it. The record of a scene keeps it,
+# where it differs from a fresh node.
 extends RefCounted
 
-const KeptByScripts := preload("tallowmere_kept_by_scripts.gd")
 const Move := preload("tallowmere_move.gd")
 const NotedValues := preload("tallowmere_noted_values.gd")
 const ProjectFiles := preload("tallowmere_project_files.gd")
@@ -33,10 +32,9 @@ static func note(node: Node, fresh: Node, about: Dictionary, scene: Node) -> voi
 	# Whoever rides was put there by a script, and his own steps would lead him off the horse.
 	if about.has("stands") and ProjectFiles.is_own_script(node.get_script()):
 		_note(about, "rests", STEPS.keys().filter(func(step): return not node.call(STEPS[step])))
-	if _is_body(node):
+	if SceneNodes.is_body(node):
 		_note_bearer(node, about, scene)
-		_note(about, "passes_tied", _ties_passed_by(node))
-	elif _is_of_area(node) and _is_of_area(fresh) and reach_of(node) != reach_of(fresh) and _has_scripts(scene):
+	elif _is_of_area(node) and _is_of_area(fresh) and reach_of(node) != reach_of(fresh) and SceneNodes.are_scripts_in(scene):
 		_note(about, "reach", reach_of(node))
 	if _is_camera(node) and node.is_current():
 		about.is_current = true
@@ -91,10 +89,6 @@ static func runs_by_itself(node: Node, scene: Node) -> bool:
 	return node.scene_file_path or above == scene
 
 
-static func _has_scripts(scene: Node) -> bool:
-	return SceneNodes.have_scripts([scene] + scene.find_children("*", "", true, false))
-
-
 static func _note(about: Dictionary, what: String, value: Variant) -> void:
 	if value:
 		about[what] = value
@@ -115,9 +109,8 @@ static func put_back(node: Node, fresh: Node, about: Dictionary, scene: Node) ->
 	for step in about.get("rests", []):
 		if STEPS.has(step):
 			node.call(step, false)
-	if _is_body(node):
-		_let_pass_bearer(node, about)
-		_let_pass_tied(node, about)
+	if about.has("passes_bearer") and _bearer_of(node):
+		SceneNodes.let_pass(node, _bearer_of(node), about.passes_bearer)
 	# Somebody may have switched it off since, or be leading on to another scene already.
 	if (about.get("is_current") and _is_camera(node) and node.is_inside_tree() and node.get(&"enabled") != false
 			and not node.is_current()):
@@ -313,58 +306,14 @@ static func _play_film(player: VideoStreamPlayer, plays: bool) -> void:
 # as in a dash, and whatever would end it is lost.
 static func _note_bearer(body: Node, about: Dictionary, scene: Node) -> void:
 	var bearer := _bearer_of(body)
-	# Carry ends by itself what it does.
-	if not bearer or body.get_meta(&"tallowmere_passing", 0) == bearer.get_instance_id():
-		return
-	var passes: bool = body.get_collision_exceptions().has(bearer)
-	var is_passed: bool = bearer.get_collision_exceptions().has(body)
+	var passes := SceneNodes.who_passes(body, bearer) if bearer else []
 	# Without scripts, only joints do that.
-	if (passes or is_passed) and _has_scripts(scene):
-		_note(about, "passes_bearer", passes)
-		_note(about, "is_passed_by_bearer", is_passed)
-
-
-static func _let_pass_bearer(body: Node, about: Dictionary) -> void:
-	var bearer := _bearer_of(body)
-	if bearer and about.has("passes_bearer"):
-		SceneNodes.let_pass(body, bearer)
-	if bearer and about.has("is_passed_by_bearer"):
-		SceneNodes.let_pass(bearer, body)
-
-
-# The variables of its script in which it has them. A horse and its rider would hold each other fast, and know each other for as long as
-# he sits on it. But a platform through which somebody drops knows nothing of him.
-static func _ties_passed_by(body: Node) -> Array:
-	return _ties_to_bodies(body).filter(func(variable):
-		var other: Node = body.get(variable)
-		return (body.get_collision_exceptions().has(other)
-				and body.get_meta(&"tallowmere_passing", 0) != other.get_instance_id()))
-
-
-# Behind a door, they have forgotten who sat there.
-static func _let_pass_tied(body: Node, about: Dictionary) -> void:
-	for variable in _ties_to_bodies(body) if about.has("passes_tied") else []:
-		if variable in about.passes_tied:
-			SceneNodes.let_pass(body, body.get(variable))
-
-
-static func _ties_to_bodies(body: Node) -> Array:
-	return KeptByScripts.ties_of(body).filter(func(variable): return _may_touch(body, body.get(variable)))
+	if true in passes and SceneNodes.are_scripts_in(scene):
+		about.passes_bearer = passes
 
 
 static func _bearer_of(body: Node) -> Node:
-	var above := body.get_parent()
-	while above and not _is_body(above):
-		above = above.get_parent()
-	return above if above and _may_touch(body, above) else null
-
-
-static func _may_touch(body: Node, other: Node) -> bool:
-	return _is_body(other) and (other is PhysicsBody2D) == (body is PhysicsBody2D)
-
-
-static func _is_body(node: Node) -> bool:
-	return node is PhysicsBody2D or node is PhysicsBody3D
+	return SceneNodes.body_around(body.get_parent(), body)
 
 
 # ---- How far areas reach ----

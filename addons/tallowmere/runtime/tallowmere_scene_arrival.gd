@@ -24,7 +24,7 @@ const SCENE_RETURN := "res://addons/tallowmere/runtime/tallowmere_scene_return.g
 
 # Called before any node of the game's first scene is ready. What its scripts choose by chance is to fall in the same way in a loaded game.
 static func expect_first(scene: Node) -> void:
-	if SceneNodes.have_scripts([scene] + scene.find_children("*", "", true, false)):
+	if SceneNodes.are_scripts_in(scene):
 		follow(scene)
 
 

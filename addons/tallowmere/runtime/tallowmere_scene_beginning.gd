@@ -115,16 +115,16 @@ static func _note(scene: Node, own: Dictionary, notes: Dictionary) -> void:
 	Visit.now.sent_away += own.keys().filter(func(path):
 		return not is_instance_valid(own[path]) or own[path].is_queued_for_deletion())
 	for node in scene.find_children("*", "", true, false):
-		if node is Timer and node.one_shot:
-			_count_ends(node, scene, notes.get(str(scene.get_path_to(node)), {}))
+		KeptByScripts.note_first_known(node, scene)
 		if node is Timer:
 			_note_spawner(node, Visit.now.spawners)
+			if node.one_shot:
+				_count_ends(node, scene, notes.get(str(scene.get_path_to(node)), {}))
 		var first := {}
 		for look in _looks_of_class(node):
 			first[look] = node.get(look)
 		Visit.now.first_looks[node.get_instance_id()] = first
-	for node in scene.find_children("*", "", true, false) + [scene]:
-		KeptByScripts.note_first_known(node, scene)
+	KeptByScripts.note_first_known(scene, scene)
 	_note_late.call_deferred(scene, _hand_late_looks(own, notes))
 
 
@@ -225,13 +225,10 @@ static func _catch_up_timer(timer: Timer, scene: Node, about: Dictionary, age: f
 		if times == 1:
 			var now := KeptByScripts.plain_values_around(timer, scene)
 			KeptByScripts.hand_plain_values(about.get("before_end", {}), now, scene)
-			var before := {}
-			for node in scene.find_children("*", "", true, false):
-				before[node] = true
+			var note := func(node: Node) -> void: Visit.now.sent_again[node.get_instance_id()] = true
+			scene.get_tree().node_added.connect(note)
 			timer.timeout.emit()
-			for node in scene.find_children("*", "", true, false):
-				if not before.has(node):
-					Visit.now.sent_again[node.get_instance_id()] = true
+			scene.get_tree().node_added.disconnect(note)
 			KeptByScripts.put_plain_values_back(now)
 	Visit.now.countdowns[timer.get_instance_id()] = times
 	Visit.now.before_ends[timer.get_instance_id()] = about.get("before_end", {})

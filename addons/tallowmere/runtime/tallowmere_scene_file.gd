@@ -72,8 +72,7 @@ const NODE := {
 	"tree": TYPE_DICTIONARY, "plays": TYPE_BOOL, "time_left": TYPE_FLOAT, "ended": TYPE_INT, "before_end": TYPE_DICTIONARY,
 	"has_sent": TYPE_BOOL,
 	"fields": TYPE_DICTIONARY, "held": TYPE_ARRAY, "worn_by": TYPE_STRING, "memories": TYPE_DICTIONARY,
-	"safe_since": TYPE_FLOAT, "health": TYPE_FLOAT, "passes_bearer": TYPE_BOOL, "is_passed_by_bearer": TYPE_BOOL,
-	"passes_tied": TYPE_ARRAY, "reach": TYPE_FLOAT,
+	"safe_since": TYPE_FLOAT, "health": TYPE_FLOAT, "passes_bearer": TYPE_ARRAY, "reach": TYPE_FLOAT,
 	# tallowmere_scene_machines.gd
 	"states": TYPE_ARRAY, "around": TYPE_ARRAY, "way": TYPE_ARRAY, "outside_since": TYPE_INT, "actions": TYPE_DICTIONARY,
 	"came_from": TYPE_DICTIONARY, "asked_by": TYPE_DICTIONARY, "kept": TYPE_DICTIONARY, "answers": TYPE_DICTIONARY,

@@ -200,7 +200,7 @@ static func skip_numbers_of_gone(record: Dictionary) -> void:
 			keep_name(node, to)
 	# They count as gone also in the next record.
 	for path in record.gone:
-		if (renamed.has(path) or _number_of(path, "")) and not all.has(path):
+		if (renamed.has(path) or _number_of(path)) and not all.has(path):
 			all[path] = 0
 	Visit.now.made_by_scripts = all
 
@@ -233,25 +233,33 @@ static func _stood_there(node: Node, properties: Dictionary) -> bool:
 
 # What they are numbered from -> path -> number. `files`: what each path was made of.
 static func _numbered_in(files: Dictionary) -> Dictionary:
+	var names := {}
 	var found := {}
 	for path in files:
-		var number := _number_of(path, files[path])
+		var file: String = files[path]
+		if not names.has(file):
+			names[file] = name_in(file)
+		var number := _number_of(path, file, names[file])
 		if number:
 			found.get_or_add(number[0], {})[path] = number[1]
 	return found
 
 
-# What it is numbered from, and its number; empty for what has a name of its own. The engine leaves the first one the name that it has in
-# its file.
-static func _number_of(path: String, file: String) -> Array:
+# The name that a scene's file gives it; empty for what is no such file.
+static func name_in(file: String) -> String:
+	var scene := load(file) as PackedScene if file and ResourceLoader.exists(file, "PackedScene") else null
+	return String(scene.get_state().get_node_name(0)) if scene else ""
+
+
+# What it is numbered from, and its number; empty for what has a name of its own. `first`: the name in its file, which the engine leaves the
+# first one.
+static func _number_of(path: String, file := "", first := "") -> Array:
 	var parts := path.get_file().rsplit("~", true, 1)
 	if parts.size() == 2 and parts[1].is_valid_int():
 		return [path.get_base_dir().path_join(parts[0]), parts[1].to_int()]
-	var scene := load(file) as PackedScene if file and ResourceLoader.exists(file, "PackedScene") else null
-	if not scene:
+	if not first:
 		return []
 	var alike := path.get_base_dir().path_join(file.get_file().validate_node_name())
-	var first := scene.get_state().get_node_name(0)
 	if path.get_file() == first:
 		return [alike, 0]
 	var is_made_up := path.get_file().rstrip("0123456789").match("_*_")
@@ -326,7 +334,7 @@ static func touching(node: Node) -> Array:
 # `is_to_run`: the whole scene comes.
 static func prepare(top: Node, record: Dictionary, path := "", is_to_run := false) -> void:
 	var there: Dictionary = new(top, true, path).nodes
-	var has_scripts := is_to_run and have_scripts([top] + top.find_children("*", "", true, false))
+	var has_scripts := is_to_run and are_scripts_in(top)
 	spare_those_who_left(top, there, record)
 	if has_scripts and top.is_inside_tree():
 		_give_metadata_to_what_comes(top, record)
@@ -470,6 +478,10 @@ static func _silence(node: Node, silent: Dictionary) -> void:
 		node.set(property, values[property])
 
 
+static func are_scripts_in(top: Node) -> bool:
+	return have_scripts([top] + top.find_children("*", "", true, false))
+
+
 static func have_scripts(nodes: Array) -> bool:
 	return nodes.any(func(node): return ProjectFiles.is_own_script(node.get_script()))
 
@@ -602,8 +614,34 @@ static func _hidden_by(node: Node) -> Array:
 	return hidden
 
 
+static func is_body(node: Node) -> bool:
+	return node is PhysicsBody2D or node is PhysicsBody3D
+
+
+# The body that the node is, or is a part of. Null for one that can't touch the other node.
+static func body_around(node: Node, other: Node) -> Node:
+	while node and not is_body(node):
+		node = node.get_parent()
+	return node if node and is_body(other) and (node is PhysicsBody2D) == (other is PhysicsBody2D) else null
+
+
+# Whether the thing passes through the body, and that through it. Not while Carry has it so, which ends that by itself.
+static func who_passes(thing: Node, body: Node) -> Array:
+	if thing.get_meta(&"tallowmere_passing", 0) == body.get_instance_id():
+		return []
+	return [thing.get_collision_exceptions().has(body), body.get_collision_exceptions().has(thing)]
+
+
+# `passes`: of the same function.
+static func let_pass(thing: Node, body: Node, passes: Array) -> void:
+	if passes in [[true, false], [true, true]]:
+		_except(thing, body)
+	if passes in [[false, true], [true, true]]:
+		_except(body, thing)
+
+
 # Some physics engines would keep it twice, and the second time for ever.
-static func let_pass(body: Node, other: Node) -> void:
+static func _except(body: Node, other: Node) -> void:
 	if not body.get_collision_exceptions().has(other):
 		body.add_collision_exception_with(other)
 

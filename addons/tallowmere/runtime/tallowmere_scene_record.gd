@@ -274,7 +274,7 @@ func _announce(notes: Dictionary) -> Dictionary:
 		var warning: Node = _there.nodes[path]
 		if warning.has_meta(SceneNodes.ANNOUNCES) and _now.find_key(warning.get_parent()) != null:
 			var about := _announced_by(warning)
-			var named: String = path.get_base_dir().path_join(load(about.made).get_state().get_node_name(0))
+			var named: String = path.get_base_dir().path_join(SceneNodes.name_in(about.made))
 			named = path if _there.nodes.has(named) or notes.has(named) else named
 			notes[named] = about
 			awaited[named] = warning.get_meta(SceneNodes.ANNOUNCES).slice(1)

@@ -310,17 +310,13 @@ func _put_all_there(all: Dictionary, owner_of: Dictionary) -> void:
 	for path in all:
 		if _nodes.has(path) or not is_instance_valid(all[path]) or _origins.is_aside(path) or not _is_still_there():
 			continue
-		if hears and _brings_scripts(all[path]):
+		if hears and not all[path].is_inside_tree() and SceneNodes.are_scripts_in(all[path]):
 			await _put_there_with_scripts(path, all[path], owner_of[path])
 		else:
 			_put_there(path, all[path], owner_of[path])
 		made_anew.know_again(all, _nodes)
 	if hears:
 		tree.node_added.disconnect(made_anew.hear)
-
-
-static func _brings_scripts(node: Node) -> bool:
-	return not node.is_inside_tree() and SceneNodes.have_scripts([node] + node.find_children("*", "", true, false))
 
 
 # With what its scripts add and set going in _ready.
@@ -1108,15 +1104,14 @@ func _find_nodes() -> void:
 	for path in _nodes.keys().filter(_origins.is_aside) if _origins.aside else []:
 		_nodes.erase(path)
 	for newcomer in SceneBeginning.newcomers_in(_nodes, _record):
-		if Visit.now.sent_again.has(_nodes[newcomer].get_instance_id()):
-			SceneBeginning.forget_newcomer(SceneNodes.made_of(_nodes[newcomer]), _record)
-			continue
-		var replaced := SceneBeginning.replaced_by(newcomer, SceneNodes.made_of(_nodes[newcomer]), _record)
+		var kind := SceneNodes.made_of(_nodes[newcomer])
+		var is_sent_again := Visit.now.sent_again.has(_nodes[newcomer].get_instance_id())
+		var replaced := [] if is_sent_again else SceneBeginning.replaced_by(newcomer, kind, _record)
 		if not _is_loaded:
 			replaced.map(_forget_below.bind(_record.nodes))
 			_forget_below(newcomer, _nodes)
 		elif not replaced:
-			SceneBeginning.forget_newcomer(SceneNodes.made_of(_nodes[newcomer]), _record)
+			SceneBeginning.forget_newcomer(kind, _record)
 	if not _is_loaded:
 		SceneBeginning.forgotten_in(_record).map(_forget_below.bind(_record.nodes))
 

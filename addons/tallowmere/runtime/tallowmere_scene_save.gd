@@ -258,7 +258,7 @@ static func _is_to_begin_anew(scene: Node, machine: Node) -> bool:
 
 # The only one with a script may be gone, and others had heard of it by his signals.
 static func _has_scripts_of_its_own(scene: Node) -> bool:
-	return (SceneNodes.have_scripts([scene] + scene.find_children("*", "", true, false))
+	return (SceneNodes.are_scripts_in(scene)
 			or (scene.scene_file_path and _are_scripts_in(load(scene.scene_file_path).get_state())))
 
 
