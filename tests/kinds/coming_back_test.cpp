@@ -1501,18 +1501,25 @@ TEST_F(ComingBackTest, WhatWasAnsweredIsntToldAgain) {
 TEST_F(ComingBackTest, WhoeverStoodStillStandsStillAndCanBeStarted) {
 	Node *top = level();
 	put("Ended", top, Vector2(), wolf_design);
-	machine_in(put("Waiting", top, Vector2(), wolf_design))->set("autostart", false);
+	for (const char *name : {"Waiting", "Used"}) {
+		machine_in(put(name, top, Vector2(), wolf_design))->set("autostart", false);
+	}
 	put("Paused", top, Vector2(), wolf_design);
 	enter(top);
 	machine_in(in_scene("Ended"))->call("stop");
+	Node *used = machine_in(in_scene("Used"));
+	used->call("start");
+	used->call("set_value", "hunger", 0);
+	used->call("stop");
 	machine_in(in_scene("Paused"))->call("set_paused", true);
 	expect_each_time([&](const char *how) {
 		EXPECT_TRUE(machine_in(in_scene("Paused"))->call("is_paused")) << how;
-		for (const char *name : {"Ended", "Waiting"}) {
+		for (const char *name : {"Ended", "Waiting", "Used"}) {
 			Node *each = machine_in(in_scene(name));
 			EXPECT_FALSE(each->call("is_running")) << name << " " << how;
 			each->call("start");
 			EXPECT_EQ(state_of(name), "Asleep") << name << " " << how;
+			EXPECT_EQ(held(name, "hunger"), Variant(1)) << name << " " << how;
 			EXPECT_FALSE(each->call("is_paused")) << name << " " << how;
 			each->call("stop");
 		}

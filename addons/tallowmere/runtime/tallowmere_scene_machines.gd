@@ -19,8 +19,6 @@ const DOING := ["states", "around", "way", "outside_since", "actions", "came_fro
 static func note(machine: Node, about: Dictionary, path_of: Dictionary, turns_back: bool, pause := {}) -> void:
 	if machine._is_still_to_begin():
 		about.is_to_begin = true
-		if machine._knows_values():
-			about.knows_values = true
 	elif Visit.now.coming_back.has(machine) and machine._core_is_coming_back():
 		about.merge(_doing_once_back(machine))
 	elif turns_back:
@@ -37,6 +35,8 @@ static func note(machine: Node, about: Dictionary, path_of: Dictionary, turns_ba
 		about.get_or_add("asked_by", {})[pause.state.state_name] = pause.asked_by
 	else:
 		about.merge(machine._core_doing())
+	if (about.has("is_to_begin") or about.get("states") == []) and machine._knows_values():
+		about.knows_values = true
 	if about.has("asked_by"):
 		about.asked_by = NotedValues.all_noted(about.asked_by, path_of)
 	note_values(machine, about, path_of)
@@ -176,6 +176,9 @@ static func leave_states(machine: Node, about: Dictionary) -> void:
 		if about.states:
 			machine._core_leave_for_record()
 	if about.get("states") == []:
+		# What an enemy in a pool knew as he was beaten counts for nothing as he starts again. Before the first start, it would be typed in.
+		if about.get("knows_values") and not machine._knows_values():
+			machine._core_leave_for_record()
 		machine.stop()
 	machine.set_paused(true)
 
