@@ -8,6 +8,7 @@
 #include <godot_cpp/classes/audio_effect_low_pass_filter.hpp>
 #include <godot_cpp/classes/audio_server.hpp>
 #include <godot_cpp/classes/canvas_layer.hpp>
+#include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/check_box.hpp>
 #include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/engine.hpp>
@@ -914,6 +915,38 @@ TEST_F(ScriptsOfTheirOwnTest, LetTheHeroGoWhoWaitsForTheStart) {
 			EXPECT_GT(place_of("Hero").x, before.x) << each.waits << " " << how;
 		});
 	}
+}
+
+// But whatever would let a hero go on may be lost.
+TEST_F(ScriptsOfTheirOwnTest, HaveABeatenWolfLieThereAndASawStandStill) {
+	const Ref<Script> runs = compiled("extends CharacterBody2D\nfunc _physics_process(_delta): position.x += 1\n");
+	Node *wolf = memnew(CharacterBody2D);
+	wolf->set_name("Wolf");
+	wolf->set_script(runs);
+	file("res://running_wolf.tscn", wolf);
+	Node *top = put("Level");
+	for (const char *name : {"Hero", "Saw", "Guard"}) {
+		below(top, "CharacterBody2D", name)->set_script(runs);
+	}
+	top->get_node<Node>("Hero")->add_child(machine_for(hero_design));
+	top->set_script(compiled("extends Node2D\nfunc _ready(): $Guard.set_physics_process(false)"));
+	enter(top);
+	scene()->add_child(instance_of("res://running_wolf.tscn"));
+	for (const auto &[name, runs_by_now] : {std::pair("Hero", false), {"Saw", false}, {"Wolf", false}, {"Guard", true}}) {
+		in_scene(name)->set_physics_process(runs_by_now);
+	}
+	save();
+	const auto expect = [&](const char *how) {
+		EXPECT_TRUE(in_scene("Hero")->is_physics_processing()) << how;
+		EXPECT_FALSE(in_scene("Saw")->is_physics_processing()) << how;
+		EXPECT_FALSE(in_scene("Wolf")->is_physics_processing()) << how;
+		EXPECT_TRUE(in_scene("Guard")->is_physics_processing()) << how;
+	};
+	change(CAVE);
+	change(LEVEL);
+	run(0.1);
+	expect("behind a door");
+	expect_loaded(expect);
 }
 
 // The player has pressed Start before he left, and doesn't see it again. But a countdown ends by itself.

@@ -28,10 +28,10 @@ static func note(node: Node, fresh: Node, about: Dictionary, scene: Node) -> voi
 	if Move.heading_noted_of(node):
 		about.heading = Move.heading_noted_of(node)
 	if ProjectFiles.is_own_script(node.get_script()) and runs_by_itself(node, scene):
-		_note(about, "steps", STEPS.keys().filter(func(step): return node.call(STEPS[step])))
+		_note(about, "steps", steps_of(node))
 	# Whoever rides was put there by a script, and his own steps would lead him off the horse.
 	if about.has("stands") and ProjectFiles.is_own_script(node.get_script()):
-		_note(about, "rests", STEPS.keys().filter(func(step): return not node.call(STEPS[step])))
+		_note(about, "rests", STEPS.keys().filter(func(step): return not _takes(step, node)))
 	if SceneNodes.is_body(node):
 		_note_bearer(node, about, scene)
 	elif _is_of_area(node) and _is_of_area(fresh) and reach_of(node) != reach_of(fresh) and SceneNodes.are_scripts_in(scene):
@@ -79,6 +79,21 @@ static func note(node: Node, fresh: Node, about: Dictionary, scene: Node) -> voi
 			about.safe_since = node.safe_since()
 		if node.has_global_health() and not node.is_beaten():
 			about.health = SCMachineAction.as_number(node.machine().get_value(node.health_variable))
+
+
+static func steps_of(node: Node) -> Array:
+	return STEPS.keys().filter(_takes.bind(node))
+
+
+static func _takes(step: StringName, node: Node) -> bool:
+	return node.call(STEPS[step])
+
+
+# Such as a wolf that was beaten, or a saw that a lever has stopped. Others mostly stand still for a moment, and what would end it is lost.
+static func note_who_was_stopped(node: Node, about: Dictionary) -> void:
+	if (node is CollisionObject2D or node is CollisionObject3D) and ProjectFiles.is_own_script(node.get_script()):
+		var first: Array = Visit.now.first_steps.get(node.get_instance_id(), STEPS.keys())
+		_note(about, "rests", first.filter(func(step): return not _takes(step, node)))
 
 
 # Not the parts of a hero: with which of them he begins, his own script knows.

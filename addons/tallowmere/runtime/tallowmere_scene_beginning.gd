@@ -5,6 +5,7 @@
 extends RefCounted
 
 const KeptByScripts := preload("tallowmere_kept_by_scripts.gd")
+const OwnState := preload("tallowmere_own_state.gd")
 const ProjectFiles := preload("tallowmere_project_files.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const Visit := preload("tallowmere_visit.gd")
@@ -124,6 +125,8 @@ static func _note(scene: Node, own: Dictionary, notes: Dictionary) -> void:
 		for look in _looks_of_class(node):
 			first[look] = node.get(look)
 		Visit.now.first_looks[node.get_instance_id()] = first
+		if ProjectFiles.is_own_script(node.get_script()):
+			Visit.now.first_steps[node.get_instance_id()] = OwnState.steps_of(node)
 	KeptByScripts.note_first_known(scene, scene)
 	_note_late.call_deferred(scene, _hand_late_looks(own, notes))
 

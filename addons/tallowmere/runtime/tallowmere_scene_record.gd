@@ -50,6 +50,7 @@ var _machines: Array
 # Path -> node, for those that count.
 var _now: Dictionary
 var _open_menus: Array
+var _players: Array
 var _written_by_others: Dictionary
 # Node -> to whom the project's scripts have connected it.
 var _connected: Dictionary
@@ -159,6 +160,7 @@ func _look_round(with_travellers: bool) -> void:
 	_origins.learn(_there.nodes)
 	_look_for_menus()
 	_connected = SceneConnections.noted(_scene, _everybody)
+	_players = Doorway.players_in(_scene) + [Doorway.hero_left_out(_scene)]
 	# Those above come first.
 	var passing := {}
 	for path in _there.nodes:
@@ -362,6 +364,8 @@ func _note(path: String) -> Dictionary:
 	if _connected.has(node):
 		about.connected = _connected[node]
 	OwnState.note(node, fresh, about, _scene)
+	if not _players.has(node):
+		OwnState.note_who_was_stopped(node, about)
 	SceneTouches.note(node, about, _everybody.path_of)
 	if node is SCMachine:
 		_note_machine(node, about)
