@@ -812,6 +812,7 @@ private:
 	// machine/stopping
 	/// p_take_up: called with the runs before their actions are entered.
 	void resume_in(const Array &p_leaves, const std::function<void(const std::vector<SCRun *> &)> &p_take_up);
+	void forget_earlier_rounds();
 	static void take_up_memories(SCRun *p_run, const Dictionary &p_kept);
 	void apply_deferred_stop();
 	void stop_now();

@@ -52,6 +52,10 @@ void keep_memories(SCMachineBase *machine, const Dictionary &memories) {
 	}
 }
 
+void forget_memory(const SCMachineBase *machine, const StringName &state, int index) {
+	kept_memories(machine).erase(name_of(state, index));
+}
+
 Variant memory_among(const Dictionary &memories, const StringName &state, int index) {
 	const Variant memory = memories.get(name_of(state, index), Variant());
 	return memory.get_type() == Variant::DICTIONARY ? memory : Variant();

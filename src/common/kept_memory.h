@@ -26,5 +26,7 @@ Dictionary kept_memories_to_save(const SCMachineBase *machine);
 Dictionary memory_to_save(const Dictionary &memory);
 /// In place of those it has. One that starts afresh gets none.
 void keep_memories(SCMachineBase *machine, const Dictionary &memories);
+/// What an action that waits for its turn had kept the last time.
+void forget_memory(const SCMachineBase *machine, const StringName &state, int index);
 /// Null when the action has kept none.
 Variant memory_among(const Dictionary &memories, const StringName &state, int index);

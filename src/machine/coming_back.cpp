@@ -311,6 +311,7 @@ Dictionary SCMachineBase::doing_in(const SCWayBack &p_back) {
 	if (const Dictionary ways = noted_ways(); !ways.is_empty()) {
 		doing["ways"] = ways;
 	}
+	forget_earlier_rounds();
 	if (const Dictionary kept = kept_memories_to_save(this); !kept.is_empty()) {
 		doing["kept"] = kept;
 	}

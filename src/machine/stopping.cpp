@@ -89,6 +89,7 @@ Array SCMachineBase::_core_let_go() {
 	if (is_arriving) {
 		states = resume_states;
 	} else if (begun && runs.root()) {
+		forget_earlier_rounds();
 		collect_innermost(runs.root(), states);
 	} else {
 		return states;
@@ -101,6 +102,20 @@ Array SCMachineBase::_core_let_go() {
 void SCMachineBase::_core_resume_now() { _core_resume(std::exchange(resume_states, Array())); }
 
 void SCMachineBase::_core_resume(const Array &p_leaves) { resume_in(p_leaves, nullptr); }
+
+/// A lift that waits before it goes up by 3 m has yet to do so, though it was there before.
+void SCMachineBase::forget_earlier_rounds() {
+	if (kept_memories(this).is_empty()) {
+		return;
+	}
+	for (const SCRun *run : runs.live()) {
+		for (uint32_t i = 0; i < run->actions.size(); i++) {
+			if (!run->actions[i].entered && !run->is_over(i)) {
+				forget_memory(this, run->state->state_name, (int)i);
+			}
+		}
+	}
+}
 
 void SCMachineBase::take_up_memories(SCRun *p_run, const Dictionary &p_kept) {
 	for (size_t i = 0; i < p_run->actions.size(); i++) {

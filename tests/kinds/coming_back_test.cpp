@@ -760,6 +760,29 @@ TEST_F(ComingBackTest, ALiftInARoomThatIsOffStaysWhereItIs) {
 	});
 }
 
+// It has gone up before, which says nothing of this time.
+TEST_F(ComingBackTest, ALiftThatWaitsBelowGoesUp) {
+	const auto goes = [](bool p_back) {
+		return Array::make(make("SCWaitAction", {{"seconds", 0.5}}),
+				make("SCMoveToAction",
+						{{"to", Vector2(0, -30)}, {"duration", 0.5}, {"relative", true}, {"the_other_way", p_back},
+								{"wait_for_previous", true}}));
+	};
+	Node *top = level();
+	put("Lift", top, Vector2(),
+			design(Array::make(state("Up", goes(false), Array::make(transition("FINISHED", "Down"))),
+					state("Down", goes(true), Array::make(transition("FINISHED", "Up"))))));
+	put("Cellar", top);
+	enter(top);
+	run(2.3);
+	in_scene("Lift")->reparent(in_scene("Cellar"));
+	run(0.2);
+	expect_each_time([&](const char *how) {
+		run(1);
+		EXPECT_NEAR(place_of("Cellar/Lift").y, -30, 0.1) << how;
+	});
+}
+
 // It tells where it stood a step ago, and in a pause no step comes that would tell it more.
 TEST_F(ComingBackTest, ALiftThatIsSavedAfterAPauseMeetsItsLedge) {
 	Node *top = level();
