@@ -375,6 +375,48 @@ func open():
 	Input::get_singleton()->set_mouse_mode(Input::MOUSE_MODE_VISIBLE);
 }
 
+// All that is on the screen runs on in the pause, and isn't part of the menu.
+TEST_F(ScriptsOfTheirOwnTest, KeepTheBagOnTheScreenAsTheGameIsSavedInTheirPauseMenu) {
+	Node *slot = memnew(Label);
+	slot->set_name("Slot");
+	file("res://slot.tscn", slot);
+	for (const bool is_in_menu : {false, true}) {
+		Node *top = put("Level"),
+			 *layer = below(top, "CanvasLayer", "Screen", {{"process_mode", Node::PROCESS_MODE_ALWAYS}});
+		Node *menu = below(layer, "Control", "Menu");
+		Node *hud = below(is_in_menu ? menu : layer, "Control", "Hud");
+		below(menu, "Button", "Save");
+		below(hud, "HBoxContainer", "Items");
+		below(hud, "Label", "Heart");
+		below(hud, "Label", "Quest");
+		below(hud, "Button", "Fire", {{"disabled", true}});
+		layer->set_script(compiled(R"(extends CanvasLayer
+func _ready(): $Menu.hide()
+func open():
+	$Menu.show()
+	get_tree().paused = true
+)"));
+		enter(top);
+		const std::string screen = is_in_menu ? "Screen/Menu/Hud/" : "Screen/Hud/";
+		const auto shown = [&](const char *name) { return in_scene((screen + name).c_str()); };
+		shown("Items")->add_child(instance_of("res://slot.tscn"));
+		shown("Heart")->call("hide");
+		shown("Quest")->set("text", "Go home");
+		shown("Fire")->set("disabled", false);
+		in_scene("Screen")->call("open");
+		save();
+		tree->set_pause(false);
+		expect_loaded([&](const char *how) {
+			SCOPED_TRACE(how);
+			EXPECT_EQ(shown("Items")->get_child_count(), 1);
+			EXPECT_EQ(shown("Heart")->get("visible"), Variant(false));
+			EXPECT_EQ(shown("Quest")->get("text"), Variant("Go home"));
+			EXPECT_EQ(shown("Fire")->get("disabled"), Variant(false));
+			EXPECT_EQ(in_scene("Screen/Menu")->get("visible"), Variant(false));
+		});
+	}
+}
+
 TEST_F(ScriptsOfTheirOwnTest, SlowTimeOnlyForTheMoment) {
 	const auto speed = [] { return Engine::get_singleton()->get_time_scale(); };
 	const auto script_sets = [](double p_scale) { Engine::get_singleton()->set_time_scale(p_scale); };
@@ -932,7 +974,8 @@ TEST_F(ScriptsOfTheirOwnTest, HaveABeatenWolfLieThereAndASawStandStill) {
 	top->set_script(compiled("extends Node2D\nfunc _ready(): $Guard.set_physics_process(false)"));
 	enter(top);
 	scene()->add_child(instance_of("res://running_wolf.tscn"));
-	for (const auto &[name, runs_by_now] : {std::pair("Hero", false), {"Saw", false}, {"Wolf", false}, {"Guard", true}}) {
+	for (const auto &[name, runs_by_now] :
+			{std::pair("Hero", false), {"Saw", false}, {"Wolf", false}, {"Guard", true}}) {
 		in_scene(name)->set_physics_process(runs_by_now);
 	}
 	save();

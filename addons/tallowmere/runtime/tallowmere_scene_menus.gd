@@ -109,6 +109,12 @@ static func holds(open: Array, path: String) -> bool:
 	return open.any(func(menu): return path == menu or path.begins_with(menu + "/"))
 
 
+# Whether the record tells nothing of how it looks. Scripts mostly have a layer that runs on in a pause, with the menu and all else that is on
+# the screen, such as what is in the bag: so where there are any, only the menu itself is left out.
+static func leaves_out(open: Array, path: String) -> bool:
+	return path in open or (Visit.now.began_at == INF and holds(open, path))
+
+
 # What machines that go on have written into the menus, such as a log of quests or a mark on a map: they don't do it again. But
 # not what a machine that begins anew writes, too. As keys, for `has`.
 static func written_by_others(open: Array, path_of: Dictionary, machines: Array) -> Dictionary:

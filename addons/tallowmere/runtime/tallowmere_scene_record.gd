@@ -235,7 +235,7 @@ func _gone() -> Array:
 	var filled := above.keys().filter(_is_filled_anew)
 	made = made.filter(func(path): return not filled.has(path.get_base_dir()))
 	return (_origins.gone_from(_now) + made).filter(func(path):
-		return not SceneMenus.holds(_open_menus, path) and (_saving or not path in Visit.now.sent_away))
+		return not SceneMenus.leaves_out(_open_menus, path) and (_saving or not path in Visit.now.sent_away))
 
 
 # The next enemy may have the name of one who was beaten. What that one had made isn't gone from this one.
@@ -338,9 +338,9 @@ func _note_in_menu(path: String) -> Dictionary:
 
 
 func _note(path: String) -> Dictionary:
-	if SceneMenus.holds(_open_menus, path):
-		return _note_in_menu(path)
 	var node: Node = _now[path]
+	if SceneMenus.leaves_out(_open_menus, path) or (node is SCMachine and SceneMenus.holds(_open_menus, path)):
+		return _note_in_menu(path)
 	var fresh := _origins.twin_of(path, node)
 	var about: Dictionary = SCMachineBase.native_helper(&"differences", [node, fresh])
 	if node is TileMapLayer and about.get("properties", {}).has(&"tile_map_data"):

@@ -782,9 +782,10 @@ func _counts(node: Node, look: StringName, then: Variant, is_new: bool, is_on_sc
 	if is_on_screen and not _is_loaded and (look in Visit.now.handed_looks.get(node.get_instance_id(), []) if is_as_in_file
 			else not look in [&"modulate", &"self_modulate"]):
 		return true
-	# A pause menu in which the player has saved is shut.
+	# A pause menu in which the player has saved is shut. But a heart that was lost stays so.
 	if look == &"visible" and is_on_screen:
-		return is_new or (_is_loaded and not _record.outside.has("effects") and _runs_in_pauses(node))
+		return is_new or (_is_loaded and then and not _record.outside.has("effects") and _runs_in_pauses(node)
+				and SceneBeginning.has_buttons(node))
 	return is_new and not _is_loaded and (is_on_screen or look != &"text" or not Visit.now.are_dice_thrown)
 
 
@@ -1162,4 +1163,4 @@ func _path_of_asking() -> Variant:
 
 
 func _is_in_open_menu(path: String) -> bool:
-	return SceneMenus.holds(_record.open_menus, path)
+	return SceneMenus.leaves_out(_record.open_menus, path)
