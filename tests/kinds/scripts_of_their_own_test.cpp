@@ -719,6 +719,25 @@ TEST_F(ScriptsOfTheirOwnTest, KnowThatTheHeroHasLeftTheCaveInTime) {
 	});
 }
 
+// Who is gone does nothing more by himself.
+TEST_F(ScriptsOfTheirOwnTest, FindWhomATimerHadTakenAwayAsTheyHearOfItsEndAgain) {
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), hero_design);
+	below(top, "Timer", "Start", {{"one_shot", true}, {"autostart", true}, {"wait_time", 0.1}});
+	below(put("Sign", top), "Timer", "Bomb", {{"one_shot", true}, {"autostart", true}, {"wait_time", 0.2}});
+	top->set_script(compiled("extends Node2D\nvar may_drive := false\nvar has_exploded := false\nfunc _ready():\n"
+							 "\t$Sign/Bomb.timeout.connect(func(): has_exploded = true)\n"
+							 "\t$Start.timeout.connect(func():\n\t\t$Sign.queue_free()\n\t\tmay_drive = true)\n"));
+	enter(top);
+	run(0.5);
+	save();
+	expect_loaded([&](const char *how) {
+		EXPECT_TRUE(scene()->get("may_drive")) << how;
+		EXPECT_FALSE(scene()->get("has_exploded")) << how;
+		EXPECT_FALSE(in_scene("Sign")) << how;
+	});
+}
+
 // The nest was empty, and the boss has come.
 TEST_F(ScriptsOfTheirOwnTest, SendNobodyAgainWhoWasBeaten) {
 	Node *top = level_for_wasps();
