@@ -707,6 +707,80 @@ TEST_F(ScriptsOfTheirOwnTest, KnowWhichRoundItIs) {
 	}
 }
 
+// He has reached the goal in time. As the game is loaded, they have yet to hear of that.
+TEST_F(ScriptsOfTheirOwnTest, LeadNobodyOutOfTheGameThatHeLoads) {
+	const struct {
+		const char *how, *begin;
+	} cases[] = {
+			{"a Timer", "$End.timeout.connect(lose)"},
+			{"a Timer, at the end of the frame", "$End.timeout.connect(func(): lose.call_deferred())"},
+			{"a tween", "create_tween().tween_callback(lose).set_delay(0.2)"},
+			{"a clip",
+					"var clips = AnimationLibrary.new(); var clip = Animation.new(); "
+					"clip.add_track(Animation.TYPE_METHOD)\n"
+					"\tclip.track_set_path(0, '.'); clip.track_insert_key(0, 0.2, {method = 'lose', args = []})\n"
+					"\tclips.add_animation('end', clip); $Clips.add_animation_library('', clips); $Clips.play('end')"},
+	};
+	for (const auto &[how, begin] : cases) {
+		SCOPED_TRACE(how);
+		Node *top = put("Level");
+		put("Hero", top, Vector2(), hero_design);
+		below(top, "Timer", "Start", {{"one_shot", true}, {"autostart", true}, {"wait_time", 0.1}});
+		below(top, "Timer", "End", {{"one_shot", true}, {"autostart", true}, {"wait_time", 0.2}});
+		below(top, "AnimationPlayer", "Clips");
+		top->set_script(compiled("extends Node2D\nvar may_drive := false\nvar has_won := false\n"
+								 "func lose(): if not has_won: get_tree().reload_current_scene()\n"
+								 "func _ready():\n\t$Start.timeout.connect(func(): may_drive = true)\n\t" +
+				std::string(begin) + "\n"));
+		enter(top);
+		in_scene("Hero")->set("position", Vector2(7, 0));
+		scene()->set("has_won", true);
+		run(0.5);
+		save();
+		expect_loaded([&](const char *when) {
+			run(0.5);
+			EXPECT_EQ(place_of("Hero"), Vector2(7, 0)) << when;
+			EXPECT_TRUE(scene()->get("may_drive")) << when;
+		});
+	}
+}
+
+// Nothing tells who leads away only after a while.
+TEST_F(ScriptsOfTheirOwnTest, KnowThatTheHeroHasLeftTheCaveInTime) {
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), hero_design);
+	below(top, "Timer", "Collapse", {{"one_shot", true}, {"autostart", true}, {"wait_time", 0.1}});
+	top->set_script(compiled("extends Node2D\nfunc _ready():\n\tawait $Collapse.timeout\n\tif $Hero.position.x < 5:\n"
+							 "\t\tawait get_tree().create_timer(0.2).timeout\n\t\tget_tree().reload_current_scene()"));
+	enter(top);
+	in_scene("Hero")->set("position", Vector2(7, 0));
+	run(0.5);
+	save();
+	expect_loaded([&](const char *how) {
+		run(0.5);
+		EXPECT_EQ(place_of("Hero"), Vector2(7, 0)) << how;
+	});
+}
+
+// Who is gone does nothing more by himself.
+TEST_F(ScriptsOfTheirOwnTest, FindWhomATimerHadTakenAwayAsTheyHearOfItsEndAgain) {
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), hero_design);
+	below(top, "Timer", "Start", {{"one_shot", true}, {"autostart", true}, {"wait_time", 0.1}});
+	below(put("Sign", top), "Timer", "Bomb", {{"one_shot", true}, {"autostart", true}, {"wait_time", 0.2}});
+	top->set_script(compiled("extends Node2D\nvar may_drive := false\nvar has_exploded := false\nfunc _ready():\n"
+							 "\t$Sign/Bomb.timeout.connect(func(): has_exploded = true)\n"
+							 "\t$Start.timeout.connect(func():\n\t\t$Sign.queue_free()\n\t\tmay_drive = true)\n"));
+	enter(top);
+	run(0.5);
+	save();
+	expect_loaded([&](const char *how) {
+		EXPECT_TRUE(scene()->get("may_drive")) << how;
+		EXPECT_FALSE(scene()->get("has_exploded")) << how;
+		EXPECT_FALSE(in_scene("Sign")) << how;
+	});
+}
+
 // The nest was empty, and the boss has come.
 TEST_F(ScriptsOfTheirOwnTest, SendNobodyAgainWhoWasBeaten) {
 	Node *top = level_for_wasps();

@@ -4,6 +4,7 @@
 # know nothing new, and all is as it was left or saved.
 extends RefCounted
 
+const Doorway := preload("tallowmere_doorway.gd")
 const KeptByScripts := preload("tallowmere_kept_by_scripts.gd")
 const OwnState := preload("tallowmere_own_state.gd")
 const ProjectFiles := preload("tallowmere_project_files.gd")
@@ -26,6 +27,8 @@ const HANDED := [&"visible", &"modulate", &"self_modulate"]
 const BAKED := &"tallowmere_baked"
 # Stands for all files, where a record of an earlier version doesn't know what scripts had made.
 const ANYTHING := ""
+# In the record of a saved game that is loaded, and in no file: see `_end_again`.
+const LEFT_OUT := "left_out"
 # In place of how many of a kind they had made: they know by themselves who is there.
 const REMEMBERED := 0
 
@@ -206,32 +209,79 @@ static func _note_late(scene: Variant, handed: Dictionary) -> void:
 
 # What _ready has set going, such as the hero's walk into the level, may have been over long ago.
 static func _catch_up(scene: Node, record: Dictionary, others: Array, age: float) -> void:
+	# Scripts may lead elsewhere in _ready.
+	if not scene.is_inside_tree():
+		return
 	# The coins that were paid for it then are in an autoload by now.
 	var paid := KeptByScripts.plain_values_outside(scene) if age else {}
-	_catch_up_tweens(scene, _tweens_since(others), age, Visit.now.age_before + age)
-	for player: AnimationPlayer in scene.find_children("*", "AnimationPlayer", true, false) if age else []:
-		if player.is_playing() and player.get_animation(player.current_animation).loop_mode == Animation.LOOP_NONE:
-			player.advance(age)
-	# Get ready! One that repeats counts down once more: it may have sent enemies, or paid coins.
-	for timer: Timer in scene.find_children("*", "Timer", true, false) if age else []:
-		if timer.one_shot and not timer.is_stopped():
-			_catch_up_timer(timer, scene, record.nodes.get(str(scene.get_path_to(timer)), {}), age)
+	var tweens := _tweens_since(others)
+	var passing := tweens.filter(func(tween): return tween.get_loops_left() > 0)
+	_catch_up_endless(scene, tweens.filter(func(tween): return not passing.has(tween)), Visit.now.age_before + age)
+	if age:
+		_end_again(scene, record, passing, age)
+	else:
+		passing.map(func(tween): tween.custom_step(0.0))
 	KeptByScripts.put_plain_values_back(paid)
+
+
+# In a loaded game, scripts hear once more of what has ended since. They begin anew, so they may take a race for lost that was won, and lead
+# the player out of it. What does so is left out as tallowmere_scene_changer.gd brings the scene once more.
+static func _end_again(scene: Node, record: Dictionary, tweens: Array, age: float) -> void:
+	var left_out: Array = record.get(LEFT_OUT, [])
+	var heard_of := [null]
+	var note := func(what: Variant) -> void: heard_of[0] = what
+	scene.tree_exited.connect(func() -> void:
+		if heard_of[0] != null:
+			record[LEFT_OUT] = left_out + heard_of)
+	var end := func(what: Variant, play: Callable, leave_out: Callable) -> void:
+		if what in left_out:
+			leave_out.call()
+		elif scene.is_inside_tree():
+			note.call(what)
+			# For what scripts defer as they hear of it.
+			note.call_deferred(what)
+			play.call()
+	for i in tweens.size():
+		end.call(i, tweens[i].custom_step.bind(age), tweens[i].kill)
+	for player: AnimationPlayer in scene.find_children("*", "AnimationPlayer", true, false):
+		if player.is_playing() and player.get_animation(player.current_animation).loop_mode == Animation.LOOP_NONE:
+			end.call(scene.get_path_to(player), player.advance.bind(age), player.stop.bind(true))
+	_put_players_where_saved(scene, record)
+	# Get ready! One that repeats counts down once more: it may have sent enemies, or paid coins.
+	for timer in scene.find_children("*", "Timer", true, false):
+		# Scripts may free what one of them is on.
+		if is_instance_valid(timer) and timer.one_shot and not timer.is_stopped():
+			var path := scene.get_path_to(timer)
+			var catch_up := func(is_heard: bool): _catch_up_timer(timer, scene, record.nodes.get(str(path), {}), age, is_heard)
+			end.call(path, catch_up.bind(true), catch_up.bind(false))
+	note.call(null)
+	note.call_deferred(null)
+
+
+# Scripts may ask whether they have left the cave in time. All others stand where the file has them: a gate that is raised from there would
+# be raised twice.
+static func _put_players_where_saved(scene: Node, record: Dictionary) -> void:
+	for player in Doorway.players_in(scene):
+		var properties: Dictionary = record.nodes.get(str(scene.get_path_to(player)), {}).get("properties", {})
+		for place in [&"position", &"transform"]:
+			if properties.has(place):
+				player.set(place, properties[place])
 
 
 # The wire of a bomb may have been cut before it went off, and what has sent one wave after another isn't to send the next one. So as
 # scripts hear again of the first end, they find the number of the wave as it was until then.
-static func _catch_up_timer(timer: Timer, scene: Node, about: Dictionary, age: float) -> void:
+static func _catch_up_timer(timer: Timer, scene: Node, about: Dictionary, age: float, is_heard: bool) -> void:
 	var times: int = about.get("ended", int(timer.time_left <= age))
 	if is_zero_approx(about.get("time_left", 0.0)):
 		timer.stop()
-		if times == 1:
+		if times == 1 and is_heard:
 			var now := KeptByScripts.plain_values_around(timer, scene)
 			KeptByScripts.hand_plain_values(about.get("before_end", {}), now, scene)
 			var note := func(node: Node) -> void: Visit.now.sent_again[node.get_instance_id()] = true
-			scene.get_tree().node_added.connect(note)
+			var tree := scene.get_tree()
+			tree.node_added.connect(note)
 			timer.timeout.emit()
-			scene.get_tree().node_added.disconnect(note)
+			tree.node_added.disconnect(note)
 			KeptByScripts.put_plain_values_back(now)
 	Visit.now.countdowns[timer.get_instance_id()] = times
 	Visit.now.before_ends[timer.get_instance_id()] = about.get("before_end", {})
@@ -245,13 +295,13 @@ static func _tweens_since(others: Array) -> Array:
 static func let_play_on(made: Node, others: Array, age: float) -> void:
 	var endless := _tweens_since(others).filter(func(tween): return tween.get_loops_left() < 0)
 	if endless:
-		_catch_up_tweens(made, endless, age, age)
+		_catch_up_endless(made, endless, age)
 		made.set_meta(SceneNodes.CAME_WHEN, SCMachineBase.native_helper(&"played_seconds", []) - age)
 
 
 # What plays for ever begins from where the scene's file has it: a platform would set out from where the record puts it, farther away
 # each time. Whoever stands on that stays there, and those that meet do so on each visit. But a spawner isn't to make all of its enemies once more.
-static func _catch_up_tweens(scene: Node, tweens: Array, age: float, whole: float) -> void:
+static func _catch_up_endless(scene: Node, tweens: Array, age: float) -> void:
 	var bodies := scene.find_children("*", "CollisionObject2D", true, false) + scene.find_children("*", "CollisionObject3D", true, false)
 	if scene is CollisionObject2D or scene is CollisionObject3D:
 		bodies.append(scene)
@@ -264,14 +314,11 @@ static func _catch_up_tweens(scene: Node, tweens: Array, age: float, whole: floa
 		leading.filter(is_instance_valid).map(func(node): node.force_update_transform())
 		return bodies.filter(is_instance_valid).map(func(body): return body.global_transform)
 	for tween in tweens:
-		if tween.get_loops_left() > 0:
-			tween.custom_step(age)
-			continue
 		var before: Array = places.call()
-		var first := minf(whole, 1.0 / Engine.physics_ticks_per_second)
+		var first := minf(age, 1.0 / Engine.physics_ticks_per_second)
 		tween.custom_step(first)
 		if places.call() != before:
-			tween.custom_step(whole - first)
+			tween.custom_step(age - first)
 	late.filter(is_instance_valid).map(func(body): body.sync_to_physics = true)
 
 

@@ -11,6 +11,7 @@ const Doorway := preload("tallowmere_doorway.gd")
 const KeptByScripts := preload("tallowmere_kept_by_scripts.gd")
 const LeadingOut := preload("tallowmere_leading_out.gd")
 const SceneArrival := preload("tallowmere_scene_arrival.gd")
+const SceneBeginning := preload("tallowmere_scene_beginning.gd")
 const SceneConnections := preload("tallowmere_scene_connections.gd")
 const SceneMenus := preload("tallowmere_scene_menus.gd")
 const SceneReturn := preload("tallowmere_scene_return.gd")
@@ -26,6 +27,9 @@ const BELONGS_TO_IT := 0.1
 const TOPMOST := 128
 # How long the cover of a change that was called off may take to go.
 const BACK_SECONDS := 0.3
+
+# What was deferred until then has been done.
+signal _all_done
 
 # What the machine that asks for a scene can listen to.
 class Answer:
@@ -223,7 +227,14 @@ func _ready() -> void:
 	var is_there := next != null
 	if is_there:
 		sounds.map(_let_end)
+		var last_visit := Visit.now
 		await _swap(next)
+		# Scripts may lead away from a saved game as it comes: see `_end_again` in tallowmere_scene_beginning.gd.
+		var left_out := []
+		while _loaded and await _is_more_left_out(left_out):
+			left_out = _loaded[SceneBeginning.LEFT_OUT]
+			Visit.now = last_visit
+			await _swap(loaded.instantiate())
 	else:
 		Warnings.say("Change Scene: %s could not be loaded, so the game stays where it is." % _path)
 		var asked := LeadingOut.machines()
@@ -342,6 +353,13 @@ func _swap(next: Node) -> void:
 		for name in SCMachine.global_names():
 			SCMachine.set_global_value(name, SCMachine.global_value(name))
 	await _tree.scene_changed
+
+
+# Once scripts have also done what they had deferred.
+func _is_more_left_out(than: Array) -> bool:
+	_all_done.emit.call_deferred()
+	await _all_done
+	return _loaded.get(SceneBeginning.LEFT_OUT, []) != than
 
 
 # By a machine that outlives the scene, such as that of a pause menu for all levels.

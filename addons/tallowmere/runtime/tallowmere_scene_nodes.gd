@@ -444,7 +444,10 @@ static func _let_go_once_ready(node: Node, top: Node, silent: Dictionary, is_rep
 	above.add_child(node, false, Node.INTERNAL_MODE_DISABLED if is_replaced else Node.INTERNAL_MODE_BACK)
 	node.owner = owner
 	var id := node.get_instance_id()
-	top.ready.connect(func(): _free_unheard(instance_from_id(id)), CONNECT_ONE_SHOT)
+	var playing := parts.filter(func(part): return part is Timer or part is AnimationPlayer)
+	top.ready.connect(func(): playing.filter(is_instance_valid).map(func(part): part.stop()), CONNECT_ONE_SHOT)
+	# In a loaded game, scripts hear once more that a Timer has ended, and ask for him then as well. So he goes last of all.
+	node.ready.connect(func(): top.ready.connect(func(): _free_unheard(instance_from_id(id)), CONNECT_ONE_SHOT), CONNECT_ONE_SHOT)
 
 
 # Whoever counts those that leave the one above them hasn't counted this one.
