@@ -623,18 +623,22 @@ TEST_F(ScriptsOfTheirOwnTest, HaveWhatATimerDidOnlyOnce) {
 	Node *game = autoload("Game", compiled("extends Node\nvar bag := []"));
 	Node *top = put("Level");
 	put("Hero", top, Vector2(), hero_design);
-	for (const char *name : {"Gift", "Bomb", "Wave"}) {
+	for (const char *name : {"Gift", "Bomb", "Wave", "Gun"}) {
 		below(top, "Timer", name, {{"one_shot", true}, {"wait_time", 0.2}});
 	}
 	put("Cage", top);
 	top->set_script(compiled(R"(extends Node2D
 var is_lit := false
 var has_exploded := false
+var is_loaded := false
 func _ready():
 	$Gift.timeout.connect(give)
+	$Gun.timeout.connect(func(): is_loaded = true)
+	create_tween().tween_callback(pay).set_delay(0.2)
 	$Bomb.timeout.connect(func(): has_exploded = true)
 	$Wave.timeout.connect(send)
-	for timer in [$Gift, $Bomb, $Wave]: timer.start()
+	for timer in [$Gift, $Bomb, $Wave, $Gun]: timer.start()
+func pay(): SCMachine.set_global_value("coins", SCMachine.global_value("coins") + 10)
 func send():
 	set_meta("wave", get_meta("wave", 0) + 1)
 	if get_meta("wave") < 3: $Wave.start(0.1)
@@ -648,20 +652,76 @@ func give():
 	enter(top);
 	run(0.1);
 	in_scene("Bomb")->call("stop");
-	run(0.4);
+	run(0.2);
+	in_scene("Gun")->call("start", 0.1);
+	run(0.2);
 	ASSERT_EQ(in_scene("Cage")->get_child_count(), 2);
 	in_scene("Bat")->call("free");
 	save();
+	memdelete(act(SAVING, doing(SAVE)));
 	expect_loaded([&](const char *how) {
 		run(0.5);
 		EXPECT_TRUE(scene()->get("is_lit")) << how;
+		EXPECT_TRUE(scene()->get("is_loaded")) << how << ", though he has shot since";
 		EXPECT_FALSE(scene()->get("has_exploded")) << how;
+		EXPECT_EQ(Object::cast_to<SCMachine>(machine_in(in_scene("Hero")))->get_value("coins"), Variant(10)) << how;
 		EXPECT_EQ(scene()->get_meta("wave"), Variant(3)) << how;
 		EXPECT_EQ(Array(game->get("bag")).size(), 1) << how;
 		EXPECT_EQ(in_scene("Cage")->get_child_count(), 2) << how;
 		EXPECT_FALSE(in_scene("Bat")) << how;
 	});
+	change(CAVE);
+	change(LEVEL);
+	run(0.1);
+	EXPECT_EQ(in_scene("Cage")->get_child_count(), 2) << "behind a door";
 	memdelete(game);
+}
+
+TEST_F(ScriptsOfTheirOwnTest, LetNoCropGrowBeyondRipe) {
+	Node *crop = put("Crop");
+	below(crop, "Timer", "Grow", {{"one_shot", true}, {"autostart", true}, {"wait_time", 0.1}});
+	crop->set_script(compiled("extends Node2D\nfunc _ready(): $Grow.timeout.connect(grow)\n"
+							  "func grow(): set_meta('stage', get_meta('stage', 0) + 1)\n"));
+	file("res://crop.tscn", crop);
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), hero_design);
+	top->set_script(compiled("extends Node2D\n"));
+	enter(top);
+	scene()->add_child(instance_of("res://crop.tscn"));
+	run(0.3);
+	const auto expect = [&](const char *how) {
+		run(0.3);
+		EXPECT_EQ(in_scene("Crop")->get_meta("stage"), Variant(1)) << how;
+	};
+	save();
+	expect_loaded(expect);
+	change(CAVE);
+	change(LEVEL);
+	expect("behind a door");
+}
+
+TEST_F(ScriptsOfTheirOwnTest, LetTheHeroGoBehindADoorWhereTheirCountdownIsOver) {
+	const std::pair<const char *, const char *> cases[] = {
+			{"$Hero.set_physics_process(false)", "$Hero.set_physics_process(true)"},
+			{"$Hero.hide()", "$Hero.show()"},
+			{"get_tree().paused = true", "get_tree().paused = false"},
+	};
+	for (const auto &[waits, begins] : cases) {
+		Node *top = put("Level"), *hero = put("Hero", top, Vector2(), hero_design);
+		hero->set_script(compiled("extends Node2D\nfunc _physics_process(_delta): pass"));
+		below(top, "Timer", "Ready",
+				{{"one_shot", true}, {"autostart", true}, {"wait_time", 0.1},
+						{"process_mode", Node::PROCESS_MODE_ALWAYS}});
+		top->set_script(compiled("extends Node2D\nfunc begin(): " + std::string(begins) +
+				"\nfunc _ready():\n\t$Ready.timeout.connect(begin)\n\t" + waits));
+		enter(top);
+		run(0.3);
+		change(CAVE);
+		change(LEVEL);
+		run(0.3);
+		EXPECT_TRUE(in_scene("Hero")->is_physics_processing() && in_scene("Hero")->can_process()) << waits;
+		EXPECT_EQ(in_scene("Hero")->get("visible"), Variant(true)) << waits;
+	}
 }
 
 // The break before a round has ended once. It isn't over again, wherever they keep the number of the round.
@@ -833,29 +893,47 @@ TEST_F(ScriptsOfTheirOwnTest, KnowBehindALoadedGameWhomATimerHasSent) {
 
 // He would fall once the lift set out from its place in the file. But a spawner isn't to send all of its enemies once more.
 TEST_F(ScriptsOfTheirOwnTest, HaveTheHeroStandOnTheirLift) {
-	Node *top = put("Level");
-	Node *lift = below(top, "AnimatableBody2D", "Lift");
-	below(lift, "CollisionShape2D", "Shape", {{"shape", rectangle(60, 10)}});
-	lift->set_script(compiled("extends AnimatableBody2D\nvar sent := 0\nfunc _ready():\n"
-							  "\tcreate_tween().set_loops().tween_callback(func(): sent += 1).set_delay(0.1)\n"
-							  "\tvar ways = create_tween().set_loops().set_process_mode(Tween.TWEEN_PROCESS_PHYSICS)\n"
-							  "\tways.tween_property(self, 'position:y', 100.0, 1.0)\n"
-							  "\tways.tween_property(self, 'position:y', 0.0, 1.0)\n"));
-	Node *hero = below(top, "CharacterBody2D", "Hero", {{"position", Vector2(0, -14)}});
-	below(hero, "CollisionShape2D", "Shape", {{"shape", rectangle(12, 16)}});
-	hero->set_script(compiled("extends CharacterBody2D\nfunc _physics_process(delta):\n"
-							  "\tvelocity.y += 980 * delta\n\tmove_and_slide()\n"));
-	enter(top);
-	run(1.4);
-	ASSERT_LT(std::abs(place_of("Hero").y - place_of("Lift").y + 13), 3);
-	const double height = place_of("Lift").y;
-	save();
-	expect_loaded([&](const char *how) {
-		EXPECT_LT(std::abs(place_of("Lift").y - height), 20) << how;
-		EXPECT_LT(int(in_scene("Lift")->get("sent")), 3) << how;
-		run(1.0);
-		EXPECT_LT(std::abs(place_of("Hero").y - place_of("Lift").y + 13), 3) << how;
-	});
+	const std::pair<const char *, const char *> cases[] = {
+			{"for ever",
+					"\tvar ways = create_tween().set_loops().set_process_mode(Tween.TWEEN_PROCESS_PHYSICS)\n"
+					"\tways.tween_property(self, 'position:y', 100.0, 1.0)\n"
+					"\tways.tween_property(self, 'position:y', 0.0, 1.0)\n"},
+			{"one way after the other",
+					"\twhile true:\n\t\tawait go(100)\n\t\tawait go(-100)\n"
+					"func go(way):\n"
+					"\tvar tween = create_tween().set_process_mode(Tween.TWEEN_PROCESS_PHYSICS)\n"
+					"\ttween.tween_property(self, 'position:y', position.y + way, 1.0)\n"
+					"\tawait tween.finished\n"},
+	};
+	for (const auto &[goes, ways] : cases) {
+		SCOPED_TRACE(goes);
+		Node *top = put("Level");
+		Node *lift = below(top, "AnimatableBody2D", "Lift");
+		below(lift, "CollisionShape2D", "Shape", {{"shape", rectangle(60, 10)}});
+		lift->set_script(compiled("extends AnimatableBody2D\nvar sent := 0\nfunc _ready():\n"
+								  "\tcreate_tween().set_loops().tween_callback(func(): sent += 1).set_delay(0.1)\n" +
+				std::string(ways)));
+		Node *hero = below(top, "CharacterBody2D", "Hero", {{"position", Vector2(0, -14)}});
+		below(hero, "CollisionShape2D", "Shape", {{"shape", rectangle(12, 16)}});
+		hero->set_script(compiled("extends CharacterBody2D\nfunc _physics_process(delta):\n"
+								  "\tvelocity.y += 980 * delta\n\tmove_and_slide()\n"));
+		enter(top);
+		run(1.4);
+		ASSERT_LT(std::abs(place_of("Hero").y - place_of("Lift").y + 13), 3);
+		const double height = place_of("Lift").y;
+		save();
+		expect_loaded([&](const char *how) {
+			EXPECT_LT(std::abs(place_of("Lift").y - height), 20) << how;
+			EXPECT_LT(int(in_scene("Lift")->get("sent")), 3) << how;
+			double lowest = 0;
+			for (int step = 0; step < 20; step++) {
+				run(0.2);
+				EXPECT_LT(std::abs(place_of("Hero").y - place_of("Lift").y + 13), 5) << how;
+				lowest = std::max(lowest, double(place_of("Lift").y));
+			}
+			EXPECT_NEAR(lowest, 90, 11) << how;
+		});
+	}
 }
 
 // He would stand up in it.
@@ -1074,7 +1152,8 @@ TEST_F(ScriptsOfTheirOwnTest, WaitForTheStartOnlyOnTheFirstVisit) {
 	} cases[] = {
 			{"get_tree().paused = true", "hide"},
 			{"get_tree().paused = true", "queue_free"},
-			{"$Start.hide()\n\tget_tree().paused = true", "hide", true},
+			{"$Start.hide()\n\tget_tree().paused = true", "hide"},
+			{"get_tree().paused = true", "show", true},
 			{"$Hero.hide()", "hide"},
 			{"$Hero.set_physics_process(false)", "hide"},
 			{"$Hero.process_mode = PROCESS_MODE_DISABLED", "hide"},

@@ -152,10 +152,12 @@ static func put_back(node: Node, fresh: Node, about: Dictionary, scene: Node) ->
 	elif node is AnimationTree:
 		_travel(node, about.get("tree", {}))
 	elif node is Timer:
-		# One that a script has started as the scene came, such as before a race, comes to its end. But enemies that were beaten aren't sent again.
+		# One that a script has started as the scene came, such as before a race, comes to its end. But enemies that were beaten aren't sent again,
+		# and crops that are brought back aren't to grow beyond ripe.
 		if about.has("has_sent"):
 			Visit.now.spawners[node.get_instance_id()] = true
 		var is_begun: bool = (is_same(scene, Visit.now.coming) and not node.is_stopped() and not about.has("has_sent")
+				and SceneNodes.came_with(scene, node)
 				and (about.get("time_left") == 0.0 if fresh.autostart else not about.has("time_left")))
 		# Earlier versions didn't note it.
 		if (about.has("time_left") or not fresh.autostart) and not is_begun:
@@ -176,7 +178,14 @@ static func put_back(node: Node, fresh: Node, about: Dictionary, scene: Node) ->
 		node.be_safe(0.0 if node.get_parent().is_in_group(&"player") else about.safe_since, true)
 
 
-# For a player whom scripts have wait in whichever way: hidden, switched off, or without his steps or his body.
+# Whether scripts have a player wait in whichever way: hidden, switched off, or without his steps or his body.
+static func is_waiting(player: Node) -> bool:
+	var shapes := SCSetCollisionAction.shapes_of(player)
+	return (not player.get(&"visible") or player.process_mode == Node.PROCESS_MODE_DISABLED
+			or (player.has_method(&"_physics_process") and not player.is_physics_processing())
+			or (shapes and shapes.all(func(shape): return shape.disabled)))
+
+
 static func end_waiting(player: Node) -> void:
 	SCMachineBase.native_helper(&"have_there_again", [player])
 	STEPS.keys().map(func(step): player.call(step, true))

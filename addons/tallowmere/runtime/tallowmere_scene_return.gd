@@ -169,9 +169,7 @@ func _go() -> void:
 	_make_all_as_it_was()
 	if not _is_still_there():
 		return
-	if _waits_in_vain_for(buttons):
-		SCMachineBase.native_helper(&"end_pause_by_script", [_scene.get_tree()])
-		Doorway.deciding_players_in(_scene).filter(_travelling.has).map(OwnState.end_waiting)
+	_let_players_go(buttons)
 	var machines := _let_go_on()
 	_put_back_what_states_change()
 	_let_act(machines, touches)
@@ -191,11 +189,20 @@ func _buttons_to_press() -> Array:
 		return button.is_visible_in_tree() and button.can_process())
 
 
-# In _ready, many levels pause the game or stop the hero until the player presses Start. He did so on an earlier visit,
-# and the button is gone again. But a countdown ends by itself.
-func _waits_in_vain_for(buttons: Array) -> bool:
+# In _ready, many levels pause the game or stop the hero until the player presses Start, or "3, 2, 1, go!" is over. That was so on an
+# earlier visit, and he has left by a door since. But where he had been put away then, such as on a map, he is so again.
+func _let_players_go(buttons: Array) -> void:
 	if _is_loaded or Visit.now.began_at == INF:
-		return false
+		return
+	var is_start_gone := _are_some_gone(buttons)
+	if is_start_gone or (_record.is_played and not _buttons_to_press()):
+		SCMachineBase.native_helper(&"end_pause_by_script", [_scene.get_tree()])
+	if is_start_gone or _record.is_played:
+		Doorway.deciding_players_in(_scene).filter(func(player):
+			return _travelling.has(player) and OwnState.is_waiting(player)).map(OwnState.end_waiting)
+
+
+func _are_some_gone(buttons: Array) -> bool:
 	return (buttons.any(func(button): return not is_instance_valid(button) or not button.is_visible_in_tree())
 			or _record.gone.map(_origins.own_at).any(func(node): return node and SceneBeginning.has_buttons(node)))
 
