@@ -1074,6 +1074,52 @@ TEST_F(ScriptsOfTheirOwnTest, DecideAnewAlsoBehindALoadedGame) {
 	memdelete(story);
 }
 
+// He opens them in _ready, and once more as he dies. But whether the knight is there, the story decides, whoever else is gone.
+TEST_F(ScriptsOfTheirOwnTest, LeaveTheBarsOfABeatenBossOpen) {
+	Node *story = autoload("Story", compiled("extends Node\nvar chapter := 1"));
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), hero_design);
+	for (const char *name : {"Bars", "Knight"}) {
+		below(below(top, "StaticBody2D", name), "CollisionShape2D", "Shape");
+	}
+	below(below(top, "CanvasLayer", "Screen"), "ProgressBar", "Health");
+	write("extends Node2D\nfunc _ready():\n\t$'../../Bars'.hide()\n\t$'../../Bars/Shape'.disabled = true\n"
+		  "\t$'../../Screen/Health'.hide()\n",
+			"user://arena_boss.gd");
+	write("extends Node2D\nfunc _ready(): hide()\n", "user://coin.gd");
+	put("Boss", put("Arena", top))->set_script(ResourceLoader::get_singleton()->load("user://arena_boss.gd"));
+	put("Chapter", top)
+			->set_script(compiled("extends Node2D\nfunc _ready():\n\tif $/root/Story.chapter == 1:\n"
+								  "\t\t$'../Knight'.hide()\n\t\t$'../Knight/Shape'.disabled = true\n"));
+	put("Coin", top)->set_script(ResourceLoader::get_singleton()->load("user://coin.gd"));
+	for (const char *last : {"Arena/Boss", "Arena"}) {
+		for (const bool is_loaded : {false, true}) {
+			SCOPED_TRACE(vformat("%s is gone, loaded: %s", last, is_loaded).utf8().get_data());
+			story->set("chapter", 1);
+			enter(top->duplicate());
+			memdelete(in_scene(last));
+			memdelete(in_scene("Coin"));
+			if (is_loaded) {
+				save();
+				load_the_next_day(LEVEL);
+				run(0.1);
+			}
+			for (const int chapter : {1, 2, 2}) {
+				change(CAVE);
+				story->set("chapter", chapter);
+				change(LEVEL);
+				EXPECT_FALSE(in_scene("Bars")->get("visible")) << chapter;
+				EXPECT_TRUE(in_scene("Bars/Shape")->get("disabled")) << chapter;
+				EXPECT_FALSE(in_scene("Screen/Health")->get("visible")) << chapter;
+				EXPECT_EQ(in_scene("Knight")->get("visible"), Variant(chapter == 2)) << chapter;
+				EXPECT_EQ(in_scene("Knight/Shape")->get("disabled"), Variant(chapter == 1)) << chapter;
+			}
+		}
+	}
+	memdelete(top);
+	memdelete(story);
+}
+
 TEST_F(ScriptsOfTheirOwnTest, OpenADoorOnceTheKeyWasFound) {
 	const struct {
 		const char *opens, *is_open;

@@ -42,6 +42,8 @@ var first_made := {}
 # The paths of its own nodes that they had freed by then, and what the others looked like, by their ids.
 var sent_away := []
 var first_looks := {}
+# In whose _ready nodes were shown or hidden, by their ids -> that one's path.
+var shown_by := {}
 # Whether scripts have chosen anything by chance in _ready.
 var are_dice_thrown := true
 # The ids of those whose scripts had changed the lists that they hold.
