@@ -478,21 +478,27 @@ TEST_F(ScriptsOfTheirOwnTest, HearNothingOfABossWhoWasBeaten) {
 	Node *game = autoload("Game", compiled("extends Node\nvar fights := 0"));
 	write("extends Node2D\nsignal died\n@export var health := 3\nfunc _ready(): $/root/Game.fights += 1\n",
 			"user://boss.gd");
-	Node *top = put("Level");
-	Node *boss = put("Boss", top);
-	boss->set_script(ResourceLoader::get_singleton()->load("user://boss.gd"));
-	boss->set("health", 7);
-	top->set_script(compiled("extends Node2D\nvar left := 2\nvar health := 0\nfunc _ready():\n\thealth = $Boss.health\n"
-							 "\t$Boss.died.connect(func(): pass)\n\t$Boss.tree_exited.connect(func(): left -= 1)\n"));
-	enter(top);
-	memdelete(in_scene("Boss"));
-	save();
-	game->set("fights", 0);
-	act(SAVING, doing(LOAD_THE_SCENE));
-	run(0.1);
-	EXPECT_EQ(scene()->get("health"), Variant(7));
-	EXPECT_EQ(scene()->get("left"), Variant(1));
-	EXPECT_EQ(game->get("fights"), Variant(0));
+	// In an exported game, no script lies where the project has it.
+	write("[remap]\npath=\"user://boss.gd\"\n", "user://exported_boss.gd.remap");
+	for (const char *file : {"user://boss.gd", "user://exported_boss.gd"}) {
+		SCOPED_TRACE(file);
+		Node *top = put("Level");
+		Node *boss = put("Boss", top);
+		boss->set_script(ResourceLoader::get_singleton()->load(file));
+		boss->set("health", 7);
+		top->set_script(
+				compiled("extends Node2D\nvar left := 2\nvar health := 0\nfunc _ready():\n\thealth = $Boss.health\n"
+						 "\t$Boss.died.connect(func(): pass)\n\t$Boss.tree_exited.connect(func(): left -= 1)\n"));
+		enter(top);
+		memdelete(in_scene("Boss"));
+		save();
+		game->set("fights", 0);
+		act(SAVING, doing(LOAD_THE_SCENE));
+		run(0.1);
+		EXPECT_EQ(scene()->get("health"), Variant(7));
+		EXPECT_EQ(scene()->get("left"), Variant(1));
+		EXPECT_EQ(game->get("fights"), Variant(0));
+	}
 	memdelete(game);
 }
 
