@@ -521,21 +521,27 @@ TEST_F(ScriptsOfTheirOwnTest, HearNothingOfABossWhoWasBeaten) {
 	Node *game = autoload("Game", compiled("extends Node\nvar fights := 0"));
 	write("extends Node2D\nsignal died\n@export var health := 3\nfunc _ready(): $/root/Game.fights += 1\n",
 			"user://boss.gd");
-	Node *top = put("Level");
-	Node *boss = put("Boss", top);
-	boss->set_script(ResourceLoader::get_singleton()->load("user://boss.gd"));
-	boss->set("health", 7);
-	top->set_script(compiled("extends Node2D\nvar left := 2\nvar health := 0\nfunc _ready():\n\thealth = $Boss.health\n"
-							 "\t$Boss.died.connect(func(): pass)\n\t$Boss.tree_exited.connect(func(): left -= 1)\n"));
-	enter(top);
-	memdelete(in_scene("Boss"));
-	save();
-	game->set("fights", 0);
-	act(SAVING, doing(LOAD_THE_SCENE));
-	run(0.1);
-	EXPECT_EQ(scene()->get("health"), Variant(7));
-	EXPECT_EQ(scene()->get("left"), Variant(1));
-	EXPECT_EQ(game->get("fights"), Variant(0));
+	// In an exported game, no script lies where the project has it.
+	write("[remap]\npath=\"user://boss.gd\"\n", "user://exported_boss.gd.remap");
+	for (const char *file : {"user://boss.gd", "user://exported_boss.gd"}) {
+		SCOPED_TRACE(file);
+		Node *top = put("Level");
+		Node *boss = put("Boss", top);
+		boss->set_script(ResourceLoader::get_singleton()->load(file));
+		boss->set("health", 7);
+		top->set_script(
+				compiled("extends Node2D\nvar left := 2\nvar health := 0\nfunc _ready():\n\thealth = $Boss.health\n"
+						 "\t$Boss.died.connect(func(): pass)\n\t$Boss.tree_exited.connect(func(): left -= 1)\n"));
+		enter(top);
+		memdelete(in_scene("Boss"));
+		save();
+		game->set("fights", 0);
+		act(SAVING, doing(LOAD_THE_SCENE));
+		run(0.1);
+		EXPECT_EQ(scene()->get("health"), Variant(7));
+		EXPECT_EQ(scene()->get("left"), Variant(1));
+		EXPECT_EQ(game->get("fights"), Variant(0));
+	}
 	memdelete(game);
 }
 
@@ -1300,6 +1306,52 @@ TEST_F(ScriptsOfTheirOwnTest, DecideAnewAlsoBehindALoadedGame) {
 		EXPECT_FALSE(in_scene("Smith/Shape")->get("disabled")) << how;
 		EXPECT_TRUE(in_scene("Knight")) << how;
 	});
+	memdelete(story);
+}
+
+// He opens them in _ready, and once more as he dies. But whether the knight is there, the story decides, whoever else is gone.
+TEST_F(ScriptsOfTheirOwnTest, LeaveTheBarsOfABeatenBossOpen) {
+	Node *story = autoload("Story", compiled("extends Node\nvar chapter := 1"));
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), hero_design);
+	for (const char *name : {"Bars", "Knight"}) {
+		below(below(top, "StaticBody2D", name), "CollisionShape2D", "Shape");
+	}
+	below(below(top, "CanvasLayer", "Screen"), "ProgressBar", "Health");
+	write("extends Node2D\nfunc _ready():\n\t$'../../Bars'.hide()\n\t$'../../Bars/Shape'.disabled = true\n"
+		  "\t$'../../Screen/Health'.hide()\n",
+			"user://arena_boss.gd");
+	write("extends Node2D\nfunc _ready(): hide()\n", "user://coin.gd");
+	put("Boss", put("Arena", top))->set_script(ResourceLoader::get_singleton()->load("user://arena_boss.gd"));
+	put("Chapter", top)
+			->set_script(compiled("extends Node2D\nfunc _ready():\n\tif $/root/Story.chapter == 1:\n"
+								  "\t\t$'../Knight'.hide()\n\t\t$'../Knight/Shape'.disabled = true\n"));
+	put("Coin", top)->set_script(ResourceLoader::get_singleton()->load("user://coin.gd"));
+	for (const char *last : {"Arena/Boss", "Arena"}) {
+		for (const bool is_loaded : {false, true}) {
+			SCOPED_TRACE(vformat("%s is gone, loaded: %s", last, is_loaded).utf8().get_data());
+			story->set("chapter", 1);
+			enter(top->duplicate());
+			memdelete(in_scene(last));
+			memdelete(in_scene("Coin"));
+			if (is_loaded) {
+				save();
+				load_the_next_day(LEVEL);
+				run(0.1);
+			}
+			for (const int chapter : {1, 2, 2}) {
+				change(CAVE);
+				story->set("chapter", chapter);
+				change(LEVEL);
+				EXPECT_FALSE(in_scene("Bars")->get("visible")) << chapter;
+				EXPECT_TRUE(in_scene("Bars/Shape")->get("disabled")) << chapter;
+				EXPECT_FALSE(in_scene("Screen/Health")->get("visible")) << chapter;
+				EXPECT_EQ(in_scene("Knight")->get("visible"), Variant(chapter == 2)) << chapter;
+				EXPECT_EQ(in_scene("Knight/Shape")->get("disabled"), Variant(chapter == 1)) << chapter;
+			}
+		}
+	}
+	memdelete(top);
 	memdelete(story);
 }
 

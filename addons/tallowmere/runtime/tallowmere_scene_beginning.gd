@@ -56,6 +56,7 @@ static func expect(scene: Node, record: Dictionary, age: float) -> void:
 		if not age:
 			_hand_looks(own, record.get("nodes", {}))
 		_let_timers_rest(own, record.get("nodes", {}), age)
+		_hear_who_shows(scene, own)
 		scene.ready.connect(KeptByScripts.note_who_dealt.bind(KeptByScripts.bags_of(own.values() + [scene])), CONNECT_ONE_SHOT)
 		scene.ready.connect(_note.bind(scene, own, {} if age else record.get("nodes", {})), CONNECT_ONE_SHOT)
 		if record:
@@ -64,6 +65,36 @@ static func expect(scene: Node, record: Dictionary, age: float) -> void:
 		var tree := scene.get_tree()
 		if age and not tree.paused:
 			scene.ready.connect(func(): SCMachineBase.native_helper(&"end_pause_by_script", [tree]), CONNECT_ONE_SHOT)
+
+
+# Notes in whose _ready each node is shown or hidden: whoever is gone won't do so again.
+static func _hear_who_shows(scene: Node, own: Dictionary) -> void:
+	var changed := []
+	# All that are seen tell so as they come into the tree, too.
+	var hear := func(node: Node, was_visible: bool) -> void:
+		if node.visible != was_visible:
+			changed.append(node.get_instance_id())
+	var note := func(path: String) -> void:
+		for id in changed:
+			Visit.now.shown_by[id] = path
+		changed.clear()
+	var seen := own.values().filter(func(node): return node is CanvasItem or node is Node3D or node is CanvasLayer)
+	for node in seen:
+		node.visibility_changed.connect(hear.bind(node, node.visible))
+	for path in own:
+		if own[path].get_script():
+			own[path].ready.connect(note.bind(path), CONNECT_ONE_SHOT)
+	scene.ready.connect(func():
+		note.call("")
+		for node in seen.filter(is_instance_valid):
+			node.visibility_changed.disconnect(hear), CONNECT_ONE_SHOT)
+
+
+# The path of whoever has shown or hidden the node in _ready, or what it lies in. Empty for the scene, or when nobody has.
+static func shown_by(node: Node) -> String:
+	while node and not Visit.now.shown_by.has(node.get_instance_id()):
+		node = node.get_parent()
+	return Visit.now.shown_by[node.get_instance_id()] if node else ""
 
 
 # Behind a door, scripts that show three hearts write over it where there were two. What they don't touch is as it was left. Not for
@@ -224,7 +255,7 @@ static func _catch_up(scene: Node, record: Dictionary, others: Array, age: float
 		passing.map(func(tween): tween.custom_step(0.0))
 	KeptByScripts.put_plain_values_back(paid)
 	for name in shared:
-		if not is_same(SCMachine.global_value(name), shared[name]):
+		if [SCMachine.global_value(name)] != [shared[name]]:
 			SCMachine.set_global_value(name, shared[name])
 
 
@@ -402,18 +433,27 @@ static func late_looks_of(node: Node) -> Dictionary:
 	return Visit.now.late_looks.get(node.get_instance_id(), {})
 
 
-# In which looks scripts have decided otherwise than `about` tells of the last time.
-static func news_of(node: Node, fresh: Node, about: Dictionary) -> Array:
+# In which looks scripts have decided otherwise than `about` tells of the last time. But a beaten boss opens the bars of his arena no more:
+# nobody has decided that they are as in the scene's file by now.
+static func news_of(node: Node, fresh: Node, about: Dictionary, record: Dictionary) -> Array:
 	var now := noted_of(node, fresh)
 	var then: Dictionary = about.get("first_looks", {})
 	var late := late_looks_of(node)
-	return first_looks_of(node).keys().filter(func(look):
+	var looks := first_looks_of(node).keys()
+	if about.has("shown_by") and _is_gone(about.shown_by, record):
+		looks = looks.filter(func(look): return now.has(look) or late.has(look))
+	return looks.filter(func(look):
 		# Before _ready, some have been made as they were left. But a moment later they are as scripts want them each time.
 		var in_the_end = late.get(look, now.get(look))
 		if look in CHOSEN and (is_same(now.get(look), true) or is_same(then.get(look), true)):
 			return now.has(look) != then.has(look)
 		return ((late.has(look) or not _are_alike(now.get(look), then.get(look)))
 				and not _are_alike(in_the_end, about.get("late_looks", {}).get(look, then.get(look)))))
+
+
+# Not those who go in _ready each time.
+static func _is_gone(path: String, record: Dictionary) -> bool:
+	return record.gone.any(func(each): return (path + "/").begins_with(each + "/") and not each in record.sent_away)
 
 
 # In a loaded game, it stays as it was saved. So nobody has seen what scripts have decided now, and it is still news behind the next door.

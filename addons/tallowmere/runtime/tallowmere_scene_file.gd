@@ -53,7 +53,7 @@ const NODE := {
 	# cells they know by themselves.
 	"opened": TYPE_ARRAY, "changed": TYPE_ARRAY, "painted": TYPE_PACKED_BYTE_ARRAY, "known": TYPE_ARRAY,
 	# tallowmere_scene_beginning.gd
-	"first_looks": TYPE_DICTIONARY, "late_looks": TYPE_DICTIONARY, "handed_looks": TYPE_ARRAY,
+	"first_looks": TYPE_DICTIONARY, "shown_by": TYPE_STRING, "late_looks": TYPE_DICTIONARY, "handed_looks": TYPE_ARRAY,
 	# What was moved: the path at which it stands, and its place among its neighbours. The latter is there for what was made, too.
 	"stands": TYPE_STRING, "at": TYPE_INT,
 	# In a hand: the path of that, and the place in it.

@@ -465,7 +465,8 @@ static func _free_unheard(node: Node) -> void:
 # its node comes and goes.
 static func _silence(node: Node, silent: Dictionary) -> void:
 	var script := node.get_script() as GDScript
-	if not ProjectFiles.is_own_script(script) or not FileAccess.file_exists(script.resource_path):
+	# None can build on a script that lies within a scene.
+	if not ProjectFiles.is_own_script(script) or script.resource_path.get_extension() != "gd":
 		return
 	if not silent.has(script):
 		silent[script] = GDScript.new()

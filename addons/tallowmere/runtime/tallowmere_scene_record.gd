@@ -350,6 +350,10 @@ func _note(path: String) -> Dictionary:
 	var first_looks := SceneBeginning.noted_of(node, fresh)
 	if first_looks:
 		about.first_looks = first_looks
+		var shown_by := SceneBeginning.shown_by(node)
+		# Else they go together.
+		if shown_by and not (path + "/").begins_with(shown_by + "/"):
+			about.shown_by = shown_by
 	if Visit.now.handed_looks.has(node.get_instance_id()):
 		about.handed_looks = Visit.now.handed_looks[node.get_instance_id()].duplicate()
 	if SceneBeginning.late_looks_of(node):

@@ -692,7 +692,7 @@ func _known_better(path: String, node: Node, fresh: Node, about: Dictionary) -> 
 		properties.erase(&"offset_top")
 		properties.erase(&"offset_bottom")
 	var looks := SceneBeginning.first_looks_of(node)
-	var news := SceneBeginning.news_of(node, fresh, about)
+	var news := SceneBeginning.news_of(node, fresh, about, _record)
 	var unseen := news.duplicate() if _is_loaded else []
 	# In a loaded game, scripts may ask whether they have shown it before, and leave it as it is in the file.
 	if _is_loaded and is_same(looks.get(&"visible"), fresh.get(&"visible")):

@@ -44,6 +44,8 @@ var sent_away := []
 var first_looks := {}
 # Which steps of those with scripts ran then, by their ids.
 var first_steps := {}
+# In whose _ready nodes were shown or hidden, by their ids -> that one's path.
+var shown_by := {}
 # Whether scripts have chosen anything by chance in _ready.
 var are_dice_thrown := true
 # The ids of those whose scripts had changed the lists that they hold.
