@@ -29,6 +29,7 @@ const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const SceneTiles := preload("tallowmere_scene_tiles.gd")
 const SceneTouches := preload("tallowmere_scene_touches.gd")
 const SceneTravellers := preload("tallowmere_scene_travellers.gd")
+const SetGoing := preload("tallowmere_set_going.gd")
 const Visit := preload("tallowmere_visit.gd")
 
 # What players choose, and the signal that tells of it.
@@ -332,7 +333,7 @@ func _put_there_with_scripts(path: String, node: Node, owner_path: Variant) -> v
 	_put_there(path, node, owner_path)
 	await _late_ones_come()
 	if _node_at(path) and _about(path).has("age"):
-		SceneBeginning.let_play_on(_node_at(path), others, _about(path).age)
+		SetGoing.let_play_on(_node_at(path), others, _about(path).age)
 
 
 # In _ready, scripts can add something beside their node only with call_deferred, and that may do so as well. But a machine that loads

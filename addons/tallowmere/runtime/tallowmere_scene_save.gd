@@ -10,6 +10,8 @@
 #   tallowmere_doorway.gd         who comes through a door, and where they stand then
 #   tallowmere_scene_arrival.gd   how a scene comes, and what one that comes back does first
 #   tallowmere_scene_return.gd    makes a scene what its record says
+#   tallowmere_scene_beginning.gd  what the project's scripts decide as it begins
+#   tallowmere_set_going.gd       what they set going then
 #   tallowmere_story.gd           what a game knows beside the running scene: who travels with what, and the scenes left behind
 #   tallowmere_visit.gd           what is known of the running scene since it came
 #   tallowmere_way_in.gd          which scenes lie before the game, such as the title
