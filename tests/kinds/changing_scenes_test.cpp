@@ -9,16 +9,20 @@
 #include "script_stage.hpp"
 
 #include <godot_cpp/classes/area2d.hpp>
+#include <godot_cpp/classes/box_shape3d.hpp>
 #include <godot_cpp/classes/button.hpp>
 #include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/character_body2d.hpp>
+#include <godot_cpp/classes/collision_shape3d.hpp>
 #include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/label.hpp>
 #include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/panel_container.hpp>
+#include <godot_cpp/classes/pin_joint2d.hpp>
 #include <godot_cpp/classes/resource_format_loader.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/resource_uid.hpp>
+#include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
 #include <godot_cpp/classes/v_box_container.hpp>
 
@@ -1426,6 +1430,106 @@ TEST_F(ChangingScenesTest, In3DWhoArrivesLooksTheWayTheSpotIsTurned) {
 			run(0.1);
 		}
 	}
+}
+
+// Else the joint would tear at both for good. But a wall to which somebody is tied stays where it is.
+TEST_F(ChangingScenesTest, ATrailerComesThroughTheDoorWithItsTruck) {
+	struct Case {
+		const char *name, *truck, *trailer, *script;
+	};
+	for (const auto &[name, player, pulled, script] :
+			{Case{"truck", "RigidBody3D", "RigidBody3D", ""}, {"climber", "CharacterBody3D", "StaticBody3D", ""},
+					{"moved", "RigidBody3D", "RigidBody3D", "var rig = $Rig"},
+					{"made", "RigidBody3D", "RigidBody3D",
+							"var rig = load('res://rig.tscn').instantiate(); add_child(rig)"}}) {
+		SCOPED_TRACE(name);
+		const auto add = [](Node *p_above, const char *p_class, const char *p_name, const Vector3 &p_place) {
+			Node *node = Object::cast_to<Node>(ClassDB::instantiate(p_class));
+			node->set_name(p_name);
+			node->set("position", p_place);
+			p_above->add_child(node);
+			return node;
+		};
+		Node *rig = memnew(Node3D), *yard = memnew(Node3D);
+		rig->set_name("Rig");
+		Node *truck = add(rig, player, "Truck", Vector3());
+		truck->set("gravity_scale", 0);
+		truck->add_to_group("player", true);
+		truck->add_child(machine_for(hero_design));
+		Node *trailer = add(rig, pulled, "Trailer", Vector3(0, 0, 4));
+		trailer->set("gravity_scale", 0);
+		Node *hitch = add(rig, "PinJoint3D", "Hitch", Vector3(0, 0, 2));
+		hitch->set("node_a", NodePath("../Truck"));
+		hitch->set("node_b", NodePath("../Trailer"));
+		add(yard, "Marker3D", "Gate", Vector3(40, 0, 0))->set("rotation_degrees", Vector3(0, 90, 0));
+		// Whatever comes into it goes to the cave.
+		Node *door = add(yard, "Area3D", "Door", Vector3(44, 0, 0));
+		door->add_child(
+				machine_for(design(Array::make(state("Shut", Array(), Array::make(transition("body_entered", "Open"))),
+						state("Open", Array::make(make(CHANGE, {{"scene_path", CAVE}})))))));
+		for (Node *each : {trailer, door}) {
+			CollisionShape3D *shape = memnew(CollisionShape3D);
+			shape->set_shape(memnew(BoxShape3D));
+			each->add_child(shape);
+		}
+		if (*script) {
+			yard->set_script(
+					compiled("extends Node3D\nfunc _ready(): " + std::string(script) + "; rig.position.x = 7"));
+		}
+		if (String(name) == "made") {
+			file("res://rig.tscn", rig);
+		} else {
+			yard->add_child(rig);
+		}
+		const std::string path = "res://yard_" + std::string(name) + ".tscn";
+		file(path.c_str(), yard);
+		const Vector3 start(*script ? 7.0f : 0, 0, 0), home = start + Vector3(0, 0, 4), left(9, 0, 9);
+		const Vector3 at_gate = String(pulled) == "StaticBody3D" ? home : Vector3(44, 0, 0);
+		const auto comes_to = [&](const char *p_spot, const Vector3 &p_trailer) {
+			change(CAVE);
+			change(path.c_str(), {{"arrive_at", p_spot}});
+			run(0.3);
+			ASSERT_EQ(scene()->get_scene_file_path(), String(path.c_str()));
+			EXPECT_EQ(in_scene("Rig/Truck")->get("global_position"), Variant(*p_spot ? Vector3(40, 0, 0) : start));
+			EXPECT_LT(Vector3(in_scene("Rig/Trailer")->get("global_position")).distance_to(p_trailer), 0.01) << p_spot;
+		};
+		comes_to("Gate", at_gate);
+		comes_to("Gate", at_gate);
+		comes_to("", home);
+		in_scene("Rig/Hitch")->set("node_a", NodePath());
+		in_scene("Rig/Hitch")->set("node_b", NodePath());
+		in_scene("Rig/Trailer")->set("global_position", left);
+		in_scene("Rig/Trailer")->call("force_update_transform");
+		comes_to("Gate", left);
+	}
+}
+
+// As it was left, it would drag him off.
+TEST_F(ChangingScenesTest, ATrailerStandsStillBehindATruckThatComesBack) {
+	const char *const path = "res://road.tscn";
+	Node *road = put("Road");
+	for (const auto &[name, x] : {std::pair{"Truck", 0}, std::pair{"Trailer", -20}}) {
+		Node *body = solid(memnew(RigidBody2D), name, road);
+		body->set("position", Vector2((real_t)x, 0));
+		body->set("gravity_scale", 0);
+	}
+	road->get_node_or_null(NodePath("Truck"))->add_child(machine_for(hero_design));
+	PinJoint2D *hitch = memnew(PinJoint2D);
+	hitch->set_position(Vector2(-10, 0));
+	hitch->set_node_a(NodePath("../Truck"));
+	hitch->set_node_b(NodePath("../Trailer"));
+	road->add_child(hitch);
+	put("Gate", road, Vector2(500, 0));
+	file(path, road);
+	change(path);
+	in_scene("Trailer")->set("angular_velocity", 9);
+	run(0.2);
+	in_scene("Trailer")->set("linear_velocity", Vector2(0, 300));
+	change(CAVE);
+	change(path, {{"arrive_at", "Gate"}});
+	run(0.2);
+	EXPECT_LT(place_of("Trailer").distance_to(Vector2(480, 0)), 0.01);
+	EXPECT_NEAR((double)in_scene("Trailer")->get("rotation"), 0, 0.001);
 }
 
 // The state that limits it is over by the second visit.

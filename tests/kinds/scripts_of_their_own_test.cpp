@@ -486,6 +486,29 @@ TEST_F(ScriptsOfTheirOwnTest, PutBulletsBesideTheLevel) {
 	memdelete(bullet);
 }
 
+// There may be a hundred thousand of them. With scripts in the scene, a loaded game begins that anew, and nobody would know them again.
+TEST_F(ScriptsOfTheirOwnTest, HaveBlocksWithoutANameSavedOnlyWhereTheyStayThere) {
+	for (const bool begins_anew : {true, false}) {
+		Node *level = put("Level");
+		put("House", level);
+		if (begins_anew) {
+			level->set_script(compiled("extends Node2D"));
+		}
+		enter(level);
+		Node2D *block = memnew(Node2D);
+		scene()->add_child(block);
+		block->set_position(Vector2(5, 0));
+		save();
+		EXPECT_EQ(saved("user://tallowmere/save.scene.json").contains("Node2D"), !begins_anew);
+		if (!begins_anew) {
+			block->set_position(Vector2(9, 0));
+			act(SAVING, doing(LOAD_THE_SCENE));
+			run(0.1);
+			EXPECT_EQ(block->get_position(), Vector2(5, 0));
+		}
+	}
+}
+
 // As the engine's manual shows it.
 TEST_F(ScriptsOfTheirOwnTest, TellTheEngineOfAnotherSceneOnlyOnceItIsThere) {
 	const Ref<Resource> counts =

@@ -77,7 +77,54 @@ static func arrive(scene: Node, at: StringName, awaits_latecomers := false) -> b
 		player.set_meta(BROUGHT, brought)
 		# First states already look who is in the doorway.
 		player.set_meta(ARRIVING, Arrival.BACK if is_put_here else Arrival.BY_DOOR)
+	pull_along(scene)
 	return true
+
+
+# What hangs on a player by joints, such as a trailer, stands behind him as the scene has it, and so do the joints: else they would tear at
+# both. Called again when a script or the record of the scene may have put it elsewhere.
+static func pull_along(scene: Node) -> void:
+	var joints := scene.find_children("*", "Joint2D", true, false) + scene.find_children("*", "Joint3D", true, false)
+	# What the game has tied since hangs otherwise.
+	joints = joints.filter(func(joint): return not joint.has_meta(SceneNodes.TIED))
+	if not joints:
+		return
+	var travellers := CarryOver.travellers_in(scene)
+	var pulled := []
+	for player in players_in(scene):
+		# All others are back where they were, with what hangs on them.
+		if not player in pulled and (player.has_meta(BROUGHT) or player in travellers):
+			for thing in _pulled_by(player, joints):
+				_pull(thing, player)
+				pulled.append(thing)
+
+
+static func _pull(thing: Node, player: Node) -> void:
+	var place = Visit.now.pulled_from.get_or_add(thing.get_instance_id(), _place_in_file(thing))
+	if player.has_meta(BROUGHT):
+		place = player.get_meta(BROUGHT) * place
+		thing.set_meta(ARRIVING, player.get_meta(ARRIVING))
+	if thing is Node2D:
+		thing.rotation += place.get_rotation() - _place_in_scene(thing).get_rotation()
+	# It may have been left on the way.
+	if thing is RigidBody2D or thing is RigidBody3D:
+		thing.linear_velocity *= 0.0
+		thing.angular_velocity *= 0.0
+	_put(thing, place)
+
+
+# Nothing where it hangs on the level, such as a rope on a wall, or in the air.
+static func _pulled_by(player: Node, joints: Array) -> Array:
+	var chain := [player]
+	for link in chain:
+		for joint in joints:
+			var parts := [joint, joint.get_node_or_null(joint.node_a), joint.get_node_or_null(joint.node_b)]
+			if link in parts:
+				chain.append_array(parts.filter(func(part): return not part in chain))
+	if chain.any(func(link): return not link or link is StaticBody2D or link is StaticBody3D or link.is_ancestor_of(player)):
+		return []
+	# The others go with what is above them.
+	return chain.slice(1).filter(func(link): return not chain.any(func(other): return other.is_ancestor_of(link)))
 
 
 static func places_of_arrived(scene: Node) -> Dictionary:
@@ -96,6 +143,7 @@ static func stay_at_spot(scene: Node, at: StringName, places: Dictionary) -> voi
 	for player in places:
 		if _was_moved(player, places[player]):
 			_put(player, places[player])
+	pull_along(scene)
 	# Such as a dog that the level's script has made.
 	arrive(scene, at, true)
 
@@ -338,6 +386,7 @@ static func _is_player(node: Node) -> bool:
 static func forget_how_they_came(scene: Node) -> void:
 	for player in players_in(scene):
 		player.remove_meta(BROUGHT)
+	Visit.now.pulled_from.clear()
 	for camera in scene.find_children("*", "Camera3D", true, false):
 		camera.remove_meta(FIRST_VIEW)
 

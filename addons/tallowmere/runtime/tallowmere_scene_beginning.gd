@@ -144,8 +144,11 @@ static func _note(scene: Node, own: Dictionary, notes: Dictionary) -> void:
 		if node is Timer:
 			SetGoing.hear_timer(node, scene, notes.get(str(scene.get_path_to(node)), {}))
 		var first := {}
+		# No script has put a player's trailer where that is by now.
+		var is_pulled: bool = Visit.now.pulled_from.has(node.get_instance_id())
 		for look in _looks_of_class(node):
-			first[look] = node.get(look)
+			if not (is_pulled and look in [&"position", &"transform"]):
+				first[look] = node.get(look)
 		Visit.now.first_looks[node.get_instance_id()] = first
 		if ProjectFiles.is_own_script(node.get_script()):
 			Visit.now.first_steps[node.get_instance_id()] = OwnState.steps_of(node)

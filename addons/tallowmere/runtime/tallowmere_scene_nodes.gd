@@ -55,11 +55,14 @@ var _taken := {}
 var _elsewhere := []
 # Those that are about to be freed, and count all the same.
 var _last_to_go: Array
+# Whether what nobody will know again isn't among the nodes: there may be one for each block of a world. It has its path all the same.
+var _spares_unknown: bool
 
 
 # `with_travellers`: also the travellers, who go on into other scenes. `path`: for a part of a scene, where that is.
-func _init(scene: Node, with_travellers := true, path := "", last_to_go := []) -> void:
+func _init(scene: Node, with_travellers := true, path := "", last_to_go := [], spares_unknown := false) -> void:
 	_last_to_go = last_to_go
+	_spares_unknown = spares_unknown
 	var travellers := []
 	if not with_travellers:
 		travellers = CarryOver.travellers_in(scene)
@@ -142,7 +145,16 @@ func _add(node: Node, at: String) -> void:
 		if (not below.is_queued_for_deletion() or _last_to_go.has(below)) and not _elsewhere.has(below):
 			place_of[below] = place
 			place += 1
-			_add(below, path.path_join(below.name))
+			if _spares_unknown and _is_unknown(below):
+				path_of[below] = path.path_join(below.name)
+			else:
+				_add(below, path.path_join(below.name))
+
+
+# What a script has made with new() since the scene began, and has neither named nor filled. What has metadata may matter by that.
+static func _is_unknown(node: Node) -> bool:
+	return (node.name.begins_with("@") and not node.owner and not node.scene_file_path and not node.get_child_count()
+			and not node.get_meta_list() and not node is SCMachine)
 
 
 # What scripts make as a scene begins gets another name from the engine each time. So it goes by its number, and once the scene

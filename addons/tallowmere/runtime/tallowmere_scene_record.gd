@@ -143,7 +143,7 @@ func _shared() -> Dictionary:
 func _note_homes_in_hands() -> void:
 	if Visit.now.parts and CarryOver.parts_of_travellers(_scene).any(func(part): return not Visit.now.parts.has(part)):
 		var origins := Origins.new(_scene, true)
-		origins.note_homes(SceneNodes.new(_scene).nodes)
+		origins.note_homes(_all_in_scene(true).nodes)
 		origins.forget()
 
 
@@ -153,10 +153,10 @@ func _look_round(with_travellers: bool) -> void:
 	_origins = Origins.new(_scene, with_travellers)
 	_leaving = SceneTouches.awaited_to_vanish(_scene).filter(func(node): return not _has_yet_to_act(node))
 	var last := _leaving + _last_to_go()
-	_there = SceneNodes.new(_scene, with_travellers, "", last)
+	_there = _all_in_scene(with_travellers, last)
 	if _origins.note_homes(_there.nodes):
-		_there = SceneNodes.new(_scene, with_travellers, "", last)
-	_everybody = _there if with_travellers else SceneNodes.new(_scene, true, "", last)
+		_there = _all_in_scene(with_travellers, last)
+	_everybody = _there if with_travellers else _all_in_scene(true, last)
 	_machines = _everybody.path_of.keys().filter(func(node): return node is SCMachine)
 	_origins.learn(_there.nodes)
 	_look_for_menus()
@@ -170,6 +170,11 @@ func _look_round(with_travellers: bool) -> void:
 			passing[node] = true
 		else:
 			_now[path] = node
+
+
+# With scripts of its own, the scene will begin anew.
+func _all_in_scene(with_travellers: bool, last := []) -> SceneNodes:
+	return SceneNodes.new(_scene, with_travellers, "", last, Visit.now.began_at != INF)
 
 
 # A goal may free itself before it saves the game and leads on. In the loaded game, it has yet to do the latter.
@@ -426,7 +431,8 @@ func _are_shuffled(above: Node) -> bool:
 	var last := 0
 	for node in above.get_children():
 		var path: String = _there.path_of.get(node, "")
-		if path and path.get_base_dir() == _there.path_of.get(above) and not SceneNodes.made_of(node) and _origins.knows(path):
+		if (_there.nodes.has(path) and path.get_base_dir() == _there.path_of.get(above) and not SceneNodes.made_of(node)
+				and _origins.knows(path)):
 			if _origins.place_of(path) < last:
 				return true
 			last = _origins.place_of(path)

@@ -570,6 +570,9 @@ func _make_all_as_it_was() -> void:
 	# Behind a door, the health on the screen is that of a hero who comes from elsewhere.
 	_numbers_back = _numbers_of_levels() + (_numbers_set_by_machines() if _is_loaded else [])
 	_numbers_kept = _numbers_kept_by_scripts()
+	if not _is_loaded:
+		# A trailer is still where the scene has it.
+		Doorway.pull_along(_scene)
 	_give_all_back()
 	if not _is_still_there():
 		return
@@ -590,6 +593,8 @@ func _make_all_as_it_was() -> void:
 	_catch_up_with_frame()
 	# When the spot stands in its place.
 	Doorway.arrive(_scene, _spot)
+	if not _is_loaded:
+		Doorway.pull_along(_scene)
 	# To what is seen by now.
 	_give_focus_back()
 	_share_nodes_again()

@@ -31,6 +31,8 @@ var saved_early: Array[Callable] = []
 var had_players := false
 # Where each player stood as it came, by their ids.
 var first_places := {}
+# Where the scene has what a player pulled as he came, and the joints between, by their ids.
+var pulled_from := {}
 # Path of what the project's scripts had made as it began -> its id.
 var made_by_scripts := {}
 # How many of a kind they had made in each place.
