@@ -103,6 +103,17 @@ static func plain_values_outside(scene: Node, with_lists := true) -> Dictionary:
 	return values
 
 
+# All that are in variables of scripts, without their fractions.
+static func numbers_in(scene: Node) -> Array:
+	var numbers := []
+	for holder in scene.get_tree().root.get_children() + scene.find_children("*", "", true, false):
+		for property in _variables_of(holder.get_script()):
+			var value = holder.get(property.name)
+			if typeof(value) in [TYPE_INT, TYPE_FLOAT]:
+				numbers.append(int(value))
+	return numbers
+
+
 # Also metadata and the variables of machines, where those who hear the Timer mostly keep them. Each of a hundred enemies may have one: so
 # neither the whole scene nor long lists are looked through for it.
 static func plain_values_around(timer: Timer, scene: Node) -> Dictionary:

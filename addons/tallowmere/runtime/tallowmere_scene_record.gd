@@ -120,6 +120,7 @@ func _note_scene() -> Dictionary:
 			"travellers": SceneTravellers.noted(_scene), "camera_limits": _camera_limits(),
 			"focus": _focus(), "left_behind": [], "beginning": {}, "came_from": Story.now.came_from, "way_out": {},
 			"is_played": Doorway.deciding_players_in(_scene).any(func(player): return not OwnState.is_waiting(player)),
+			"numbers": KeptByScripts.numbers_in(_scene) if _there == _everybody else [],
 			"put_away": _put_away_by(_turning_back, nodes), "others": _others(),
 			"outside": Outside.noted(_scene, _changed_by_others(nodes))}
 
@@ -349,6 +350,7 @@ func _note(path: String) -> Dictionary:
 		return _note_in_menu(path)
 	var fresh := _origins.twin_of(path, node)
 	var about: Dictionary = SCMachineBase.native_helper(&"differences", [node, fresh])
+	_have_names_as_noted(about.get("properties", {}))
 	if node is TileMapLayer and about.get("properties", {}).has(&"tile_map_data"):
 		SceneTiles.note(node, fresh, about, _there != _everybody)
 	_note_place(node, about)
@@ -385,6 +387,13 @@ func _note(path: String) -> Dictionary:
 		if about.has("behind_save") and not _is_behind_save(node):
 			about.erase("behind_save")
 	return about
+
+
+# Whom the engine had named has another name by now: see `_add` in tallowmere_scene_nodes.gd. A joint is to find its bodies.
+static func _have_names_as_noted(properties: Dictionary) -> void:
+	for property in properties:
+		if properties[property] is NodePath:
+			properties[property] = NodePath(str(properties[property]).replace("@", "_"))
 
 
 # The way without its rounds, as they lead nowhere: the machine that saves a game mostly loads it, too.

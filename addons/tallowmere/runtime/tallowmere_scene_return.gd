@@ -33,7 +33,7 @@ const SetGoing := preload("tallowmere_set_going.gd")
 const Visit := preload("tallowmere_visit.gd")
 
 # What players choose, and the signal that tells of it.
-const CHOICES := {&"value": &"value_changed", &"button_pressed": &"toggled", &"selected": &"item_selected"}
+const CHOICES := {&"value": &"value_changed", &"button_pressed": &"toggled", &"selected": &"item_selected", &"color": &"color_changed"}
 # By what they see it.
 const MARKS := [&"modulate", &"self_modulate", &"color", &"texture"]
 
@@ -71,6 +71,8 @@ var _number := RegEx.create_from_string("\\d+")
 var _numbers_back := []
 # Those that they keep in metadata and machines, and know in _ready.
 var _numbers_kept := []
+# Those that they knew in variables of their own, and don't any more.
+var _numbers_forgotten := []
 # Three hearts, or stars.
 var _row := RegEx.create_from_string("(\\S)(?:\\s*\\1)+")
 # The travellers who were there before any machine went on.
@@ -396,6 +398,9 @@ func _put_there(path: String, node: Node, owner_path: Variant) -> void:
 	if not above:
 		above = _scene
 	_nodes[path] = node
+	if SceneNodes.is_joint(node):
+		# Its bodies may come behind it.
+		node.set_meta(SceneNodes.TIED, true)
 	# Else it has come along with the one above it.
 	if node.get_parent() != above:
 		node.owner = null
@@ -570,6 +575,8 @@ func _make_all_as_it_was() -> void:
 	# Behind a door, the health on the screen is that of a hero who comes from elsewhere.
 	_numbers_back = _numbers_of_levels() + (_numbers_set_by_machines() if _is_loaded else [])
 	_numbers_kept = _numbers_kept_by_scripts()
+	_numbers_forgotten = _record.numbers.duplicate()
+	KeptByScripts.numbers_in(_scene).map(_numbers_forgotten.erase)
 	if not _is_loaded:
 		# A trailer is still where the scene has it.
 		Doorway.pull_along(_scene)
@@ -779,6 +786,8 @@ func _counts(node: Node, look: StringName, then: Variant, is_new: bool, is_on_sc
 	if (look in [&"text", &"value"] and is_on_screen and (_is_loaded or not is_new)
 			and _told_one_of(_numbers_back + (_numbers_kept if is_as_in_file else []), then, node.get(look))):
 		return false
+	if look == &"text" and _is_loaded and is_as_in_file and _knows_text_alone(node, then):
+		return false
 	if look == &"text" and node.owner and _without_numbers(node.text) == _without_numbers(then):
 		return is_on_screen or (is_new and not _is_loaded)
 	# A bar tells a number, too.
@@ -800,6 +809,12 @@ func _counts(node: Node, look: StringName, then: Variant, is_new: bool, is_on_sc
 		return is_new or (_is_loaded and then and not _record.outside.has("effects") and _runs_in_pauses(node)
 				and SceneBeginning.has_buttons(node))
 	return is_new and not _is_loaded and (is_on_screen or look != &"text" or not Visit.now.are_dice_thrown)
+
+
+# Such as the cells of a sudoku, or a score that no script keeps. Where one did, it begins anew with what the scene's file says.
+func _knows_text_alone(control: Control, then: Variant) -> bool:
+	return (control.text == SceneBeginning.first_looks_of(control).text
+			and (control is BaseButton or control is LineEdit or not _told_one_of(_numbers_forgotten, then, control.text)))
 
 
 func _without_numbers(text: Variant) -> String:

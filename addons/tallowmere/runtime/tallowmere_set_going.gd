@@ -11,6 +11,8 @@ const Visit := preload("tallowmere_visit.gd")
 
 # In the record of a saved game that is loaded, and in no file: see `_end_again`.
 const LEFT_OUT := "left_out"
+# In seconds: so finely tweens are played until somebody moves.
+const STEP := 0.05
 
 
 # Those that stood, though they start by themselves. If one runs after _ready, a script has started it, as for a new day. In a loaded game,
@@ -127,23 +129,40 @@ static func _end_again(scene: Node, record: Dictionary, tweens: Array, age: floa
 # A platform may go to and fro by one tween after the other, each from where the last one has ended. So one that moves it is played until it
 # is where it was saved, and goes on from there.
 static func _play_tween(tween: Tween, scene: Node, record: Dictionary, bodies: Array, age: float) -> void:
-	var step := minf(age, 1.0 / Engine.physics_ticks_per_second)
 	var places := _places_of(bodies)
-	tween.custom_step(step)
-	var moved := bodies.filter(func(body): return is_instance_valid(body) and body.global_transform != places[bodies.find(body)])
+	var played := _play_until_moved(tween, age, func(): return _places_of(bodies) != places)
+	var moved := range(bodies.size()).filter(func(i): return is_instance_valid(bodies[i]) and bodies[i].global_transform != places[i]
+		).map(func(i): return bodies[i])
 	if not moved or Doorway.players_in(scene).has(moved[0]):
-		tween.custom_step(age - step)
+		tween.custom_step(age - played)
 		return
 	var saved = _place_saved(moved[0], scene, record)
 	var far := INF
-	for i in int(age / step):
-		if not is_instance_valid(moved[0]) or saved == null or not tween.is_running():
-			return
+	while saved != null and played < age and is_instance_valid(moved[0]) and tween.is_running():
 		var left: float = moved[0].position.distance_to(saved)
 		if left >= far:
 			return
 		far = left
-		tween.custom_step(step)
+		tween.custom_step(STEP)
+		played += STEP
+
+
+# Many rest before they set out. Who makes somebody in the first round is a spawner. Gives for how long it was played.
+static func _play_until_moved(tween: Tween, age: float, has_moved: Callable) -> float:
+	var is_over := [false]
+	var end := func(_what = null): is_over[0] = true
+	var tree: SceneTree = Engine.get_main_loop()
+	tween.loop_finished.connect(end)
+	tween.finished.connect(end)
+	tree.node_added.connect(end)
+	var played := 0.0
+	while played < age and not is_over[0] and not has_moved.call():
+		tween.custom_step(minf(STEP, age - played))
+		played += STEP
+	tween.loop_finished.disconnect(end)
+	tween.finished.disconnect(end)
+	tree.node_added.disconnect(end)
+	return minf(played, age)
 
 
 # Scripts may ask whether they have left the cave in time. All others stand where the file has them: a gate that is raised from there would
@@ -206,10 +225,10 @@ static func _catch_up_endless(scene: Node, tweens: Array, age: float) -> void:
 		return _places_of(bodies)
 	for tween in tweens:
 		var before: Array = places.call()
-		var first := minf(age, 1.0 / Engine.physics_ticks_per_second)
-		tween.custom_step(first)
-		if places.call() != before:
-			tween.custom_step(age - first)
+		var has_moved := func(): return places.call() != before
+		var played := _play_until_moved(tween, age, has_moved)
+		if has_moved.call():
+			tween.custom_step(age - played)
 	_have_tell_late(late)
 
 
