@@ -706,6 +706,49 @@ func give():
 	memdelete(game);
 }
 
+// They only hear once more of what is over: a talk that was read, and a bridge that was let down behind it. Nor are the wolves of then counted
+// twice, in an autoload that isn't saved.
+TEST_F(ScriptsOfTheirOwnTest, HearOfWhatIsOverWithoutATrace) {
+	Node *wolf = put("Wolf");
+	wolf->set_script(compiled("extends Node2D\nfunc _ready(): $/root/Game.alive += 1\n"
+							  "func _exit_tree(): $/root/Game.alive -= 1\n"));
+	file("res://counted_wolf.tscn", wolf);
+	Node *game = autoload("Game",
+			compiled("extends Node\nvar alive := 0\nvar is_open := false\n"
+					 "func talk():\n\tis_open = true\n\t$Box.show()\n"));
+	below(game, "Control", "Box")->call("hide");
+	Node *top = put("Level");
+	put("Bridge", top);
+	below(top, "Timer", "Morning", {{"one_shot", true}, {"autostart", true}, {"wait_time", 0.1}});
+	top->set_script(compiled(R"(extends Node2D
+var has_met := false
+func _ready(): $Morning.timeout.connect(meet)
+func meet():
+	$/root/Game.talk()
+	for i in 2: add_child(load("res://counted_wolf.tscn").instantiate())
+	await create_tween().tween_property($Bridge, "position:x", 100.0, 0.1).finished
+	create_tween().tween_property($Bridge, "position:y", 100.0, 0.1).finished.connect(func(): has_met = true)
+)"));
+	enter(top);
+	run(0.5);
+	ASSERT_TRUE(scene()->get("has_met"));
+	game->set("is_open", false);
+	game->get_child(0)->call("hide");
+	in_scene("Wolf")->call("free");
+	save();
+	expect_loaded([&](const char *how) {
+		EXPECT_TRUE(scene()->get("has_met")) << how;
+		EXPECT_EQ(game->get("alive"), Variant(1)) << how;
+		EXPECT_FALSE(game->get("is_open")) << how;
+		EXPECT_FALSE(game->get_child(0)->get("visible")) << how;
+		EXPECT_EQ(place_of("Bridge"), Vector2(100, 100)) << how;
+		run(0.5);
+		EXPECT_EQ(place_of("Bridge"), Vector2(100, 100)) << how;
+	});
+	change(TITLE);
+	memdelete(game);
+}
+
 TEST_F(ScriptsOfTheirOwnTest, LetNoCropGrowBeyondRipe) {
 	Node *crop = put("Crop");
 	below(crop, "Timer", "Grow", {{"one_shot", true}, {"autostart", true}, {"wait_time", 0.1}});

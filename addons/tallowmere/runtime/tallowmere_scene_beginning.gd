@@ -5,6 +5,7 @@
 extends RefCounted
 
 const KeptByScripts := preload("tallowmere_kept_by_scripts.gd")
+const OnceMore := preload("tallowmere_once_more.gd")
 const OwnState := preload("tallowmere_own_state.gd")
 const ProjectFiles := preload("tallowmere_project_files.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
@@ -58,7 +59,10 @@ static func expect(scene: Node, record: Dictionary, age: float) -> void:
 		scene.ready.connect(KeptByScripts.note_who_dealt.bind(KeptByScripts.bags_of(own.values() + [scene])), CONNECT_ONE_SHOT)
 		scene.ready.connect(_note.bind(scene, own, {} if age else record.get("nodes", {})), CONNECT_ONE_SHOT)
 		if record:
-			scene.ready.connect(SetGoing.catch_up.bind(scene, record, scene.get_tree().get_processed_tweens(), age), CONNECT_ONE_SHOT)
+			var tweens := scene.get_tree().get_processed_tweens()
+			scene.ready.connect(SetGoing.catch_up.bind(scene, tweens, age), CONNECT_ONE_SHOT)
+			if age:
+				scene.ready.connect(OnceMore.tell.bind(scene, record, tweens, age), CONNECT_ONE_SHOT)
 		# A page that opens the level pauses the game. When that is loaded, the player has read it, and nothing would end the pause.
 		var tree := scene.get_tree()
 		if age and not tree.paused:

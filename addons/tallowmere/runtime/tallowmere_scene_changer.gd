@@ -10,12 +10,12 @@ const Buses := preload("tallowmere_buses.gd")
 const Doorway := preload("tallowmere_doorway.gd")
 const KeptByScripts := preload("tallowmere_kept_by_scripts.gd")
 const LeadingOut := preload("tallowmere_leading_out.gd")
+const OnceMore := preload("tallowmere_once_more.gd")
 const SceneArrival := preload("tallowmere_scene_arrival.gd")
 const SceneConnections := preload("tallowmere_scene_connections.gd")
 const SceneMenus := preload("tallowmere_scene_menus.gd")
 const SceneReturn := preload("tallowmere_scene_return.gd")
 const SceneSave := preload("tallowmere_scene_save.gd")
-const SetGoing := preload("tallowmere_set_going.gd")
 const Story := preload("tallowmere_story.gd")
 const Visit := preload("tallowmere_visit.gd")
 const Warnings := preload("tallowmere_warnings.gd")
@@ -229,10 +229,10 @@ func _ready() -> void:
 		sounds.map(_let_end)
 		var last_visit := Visit.now
 		await _swap(next)
-		# Scripts may lead away from a saved game as it comes: see `_end_again` in tallowmere_set_going.gd.
+		# Scripts may lead away from a saved game as it comes: see tallowmere_once_more.gd.
 		var left_out := []
 		while _loaded and await _is_more_left_out(left_out):
-			left_out = _loaded[SetGoing.LEFT_OUT]
+			left_out = _loaded[OnceMore.LEFT_OUT]
 			Visit.now = last_visit
 			await _swap(loaded.instantiate())
 	else:
@@ -359,7 +359,7 @@ func _swap(next: Node) -> void:
 func _is_more_left_out(than: Array) -> bool:
 	_all_done.emit.call_deferred()
 	await _all_done
-	return _loaded.get(SetGoing.LEFT_OUT, []) != than
+	return _loaded.get(OnceMore.LEFT_OUT, []) != than
 
 
 # By a machine that outlives the scene, such as that of a pause menu for all levels.

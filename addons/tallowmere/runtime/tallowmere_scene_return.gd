@@ -1134,8 +1134,7 @@ func _find_nodes() -> void:
 		_nodes.erase(path)
 	for newcomer in SceneBeginning.newcomers_in(_nodes, _record):
 		var kind := SceneNodes.made_of(_nodes[newcomer])
-		var is_sent_again := Visit.now.sent_again.has(_nodes[newcomer].get_instance_id())
-		var replaced := [] if is_sent_again else SceneBeginning.replaced_by(newcomer, kind, _record)
+		var replaced := SceneBeginning.replaced_by(newcomer, kind, _record)
 		if not _is_loaded:
 			replaced.map(_forget_below.bind(_record.nodes))
 			_forget_below(newcomer, _nodes)

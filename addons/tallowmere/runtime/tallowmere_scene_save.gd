@@ -12,6 +12,7 @@
 #   tallowmere_scene_return.gd    makes a scene what its record says
 #   tallowmere_scene_beginning.gd  what the project's scripts decide as it begins
 #   tallowmere_set_going.gd       what they set going then
+#   tallowmere_once_more.gd       what of that was over as a game was saved
 #   tallowmere_story.gd           what a game knows beside the running scene: who travels with what, and the scenes left behind
 #   tallowmere_visit.gd           what is known of the running scene since it came
 #   tallowmere_way_in.gd          which scenes lie before the game, such as the title

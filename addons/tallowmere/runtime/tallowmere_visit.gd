@@ -60,8 +60,6 @@ var countdowns := {}
 var before_ends := {}
 # The ids of Timers that have sent somebody into the scene. As keys.
 var spawners := {}
-# The ids of those whom Timers have sent once more as a saved game was loaded: _ready doesn't make them. As keys.
-var sent_again := {}
 # Which looks they were given back before _ready, by their ids.
 var handed_looks := {}
 # What of that has changed a moment later.
