@@ -93,7 +93,7 @@ static func _may_hold_nodes(script: Script, is_early := false) -> Array:
 # Autoload -> variable -> the number, text or flag in it, or a copy of a list that holds no nodes.
 static func plain_values_outside(scene: Node, with_lists := true) -> Dictionary:
 	var values := {}
-	for top in scene.get_tree().root.get_children():
+	for top in Engine.get_main_loop().root.get_children():
 		for property in _variables_of(top.get_script()) if top != scene else []:
 			var value = top.get(property.name)
 			if typeof(value) in PLAIN:

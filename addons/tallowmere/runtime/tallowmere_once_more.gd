@@ -29,8 +29,9 @@ var _ended := {}
 # The tweens from before the scene began.
 var _others: Array
 var _bodies: Array
-# Who has come for it.
-var _came: Array[Node] = []
+# Who has come for it, and how it was outside before that.
+var _came := []
+var _outside: Dictionary
 
 
 # Called once scripts have had their _ready. `age`: for how many seconds the scene had been played.
@@ -47,30 +48,38 @@ static func tell(scene: Node, record: Dictionary, others: Array, age: float) -> 
 
 
 func _tell() -> void:
-	var tree := _scene.get_tree()
-	var outside := _noted_outside()
-	var hear := func(node: Node) -> void:
-		if not Visit.now.first_looks.has(node.get_instance_id()):
-			_came.append(node)
-	# What is deferred by now has nothing to do with it.
-	tree.node_added.connect.call_deferred(hear)
-	tree.node_added.connect(hear)
 	_scene.tree_exited.connect(func() -> void:
 		if _ending != null:
 			_record[LEFT_OUT] = _left_out + [_ending])
+	# What scripts have deferred until now has nothing to do with it. But what they defer from here on does.
+	_begin.call_deferred()
+	_begin()
 	_bodies = SetGoing.bodies_in(_scene)
 	var late := SetGoing.have_tell_at_once(_bodies)
 	for i in ROUNDS:
 		if not _end_all():
 			break
 	SetGoing.have_tell_late(late)
+	_leave_no_trace()
+	(func() -> void: _leave_no_trace()).call_deferred()
+
+
+func _begin() -> void:
+	_outside = _noted_outside()
+	_came.clear()
+	Engine.get_main_loop().node_added.connect(_hear_who_comes)
+
+
+func _hear_who_comes(node: Node) -> void:
+	if not Visit.now.first_looks.has(node.get_instance_id()):
+		_came.append(node)
+
+
+func _leave_no_trace() -> void:
 	_ending = null
-	tree.node_added.disconnect(hear)
-	(func() -> void:
-		_ending = null
-		tree.node_added.disconnect(hear)
-		_came.filter(_has_come_for_it).map(func(node): node.free())
-		_put_back_outside(outside)).call_deferred()
+	Engine.get_main_loop().node_added.disconnect(_hear_who_comes)
+	_came.filter(_has_come_for_it).map(func(node): node.free())
+	_put_back_outside()
 
 
 # False when nothing is under way any more.
@@ -169,7 +178,7 @@ func _has_come_for_it(node: Variant) -> bool:
 
 # An autoload's talk that was over long ago would be opened again, and his music played.
 func _noted_outside() -> Dictionary:
-	var tree := _scene.get_tree()
+	var tree: SceneTree = Engine.get_main_loop()
 	var noted := {"paused": tree.paused, "plain": KeptByScripts.plain_values_outside(_scene),
 			"global": SCMachine._core_global_values().duplicate(true), "looks": {}, "sounds": {}}
 	for top in tree.root.get_children():
@@ -181,21 +190,21 @@ func _noted_outside() -> Dictionary:
 	return noted
 
 
-func _put_back_outside(noted: Dictionary) -> void:
-	KeptByScripts.put_plain_values_back(noted.plain)
-	for name in noted.global:
-		if [SCMachine.global_value(name)] != [noted.global[name]]:
-			SCMachine.set_global_value(name, noted.global[name])
-	for node in noted.looks:
+func _put_back_outside() -> void:
+	KeptByScripts.put_plain_values_back(_outside.plain)
+	for name in _outside.global:
+		if [SCMachine.global_value(name)] != [_outside.global[name]]:
+			SCMachine.set_global_value(name, _outside.global[name])
+	for node in _outside.looks:
 		if is_instance_valid(node):
-			node.visible = noted.looks[node]
-	for player in noted.sounds.keys().filter(is_instance_valid):
-		var sound: Array = noted.sounds[player]
+			node.visible = _outside.looks[node]
+	for player in _outside.sounds.keys().filter(is_instance_valid):
+		var sound: Array = _outside.sounds[player]
 		if [player.stream, player.playing] != [sound[0], sound[1]]:
 			player.stream = sound[0]
 			if sound[1]:
 				player.play(sound[2])
 			else:
 				player.stop()
-	if not noted.paused:
+	if not _outside.paused:
 		SCMachineBase.native_helper(&"end_pause_by_script", [Engine.get_main_loop()])
