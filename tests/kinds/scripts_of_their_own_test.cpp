@@ -788,6 +788,7 @@ TEST_F(ScriptsOfTheirOwnTest, LetTheHeroGoBehindADoorWhereTheirCountdownIsOver) 
 				"\nfunc _ready():\n\t$Ready.timeout.connect(begin)\n\t" + waits));
 		enter(top);
 		run(0.3);
+		in_scene("Hero")->set("position", Vector2(50, 0));
 		change(CAVE);
 		change(LEVEL);
 		run(0.3);
@@ -1225,24 +1226,32 @@ TEST_F(ScriptsOfTheirOwnTest, WaitForTheStartOnlyOnTheFirstVisit) {
 			{"get_tree().paused = true", "hide"},
 			{"get_tree().paused = true", "queue_free"},
 			{"$Start.hide()\n\tget_tree().paused = true", "hide"},
-			{"get_tree().paused = true", "show", true},
+			{"get_tree().paused = true", "show"},
+			{"get_tree().paused = true\n\tif $/root/Game.is_new_day: $Summary.show()", "hide", true},
 			{"$Hero.hide()", "hide"},
 			{"$Hero.set_physics_process(false)", "hide"},
 			{"$Hero.process_mode = PROCESS_MODE_DISABLED", "hide"},
 			{"$Hero/Shape.disabled = true", "queue_free"},
 	};
+	Node *game = autoload("Game", compiled("extends Node\nvar is_new_day := false"));
 	for (const auto &[waits, goes, is_paused] : cases) {
+		game->set("is_new_day", false);
 		SCOPED_TRACE(std::string(waits) + ", " + goes);
 		Node *top = put("Level"), *hero = below(top, "CharacterBody2D", "Hero");
 		hero->set_script(compiled("extends CharacterBody2D\nfunc _physics_process(_delta): pass"));
 		hero->add_child(machine_for(hero_design));
 		below(hero, "CollisionShape2D", "Shape");
-		below(top, "Button", "Start", {{"process_mode", Node::PROCESS_MODE_ALWAYS}});
+		for (const char *button : {"Start", "Summary"}) {
+			below(top, "Button", button, {{"process_mode", Node::PROCESS_MODE_ALWAYS}});
+		}
+		top->get_node<Control>("Summary")->hide();
 		top->set_script(compiled(std::string("extends Node2D\nfunc _ready():\n\t") + waits));
 		enter(top);
 		tree->set_pause(false);
 		in_scene("Start")->call(goes);
+		in_scene("Hero")->set("position", Vector2(50, 0));
 		change(CAVE);
+		game->set("is_new_day", true);
 		change(LEVEL);
 		EXPECT_EQ(tree->is_paused(), is_paused);
 		tree->set_pause(false);
@@ -1250,6 +1259,7 @@ TEST_F(ScriptsOfTheirOwnTest, WaitForTheStartOnlyOnTheFirstVisit) {
 		EXPECT_TRUE(in_scene("Hero")->is_physics_processing() && in_scene("Hero")->can_process());
 		EXPECT_EQ(in_scene("Hero/Shape")->get("disabled"), Variant(false));
 	}
+	memdelete(game);
 }
 
 // But gold is as much as the player has now, and a pause menu in which he saved is shut.

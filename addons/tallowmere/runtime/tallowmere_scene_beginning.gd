@@ -23,7 +23,7 @@ const CHOSEN := [&"position", &"rotation", &"scale", &"transform", &"modulate", 
 # Such as the rooms of a map that were found, or the night outside. Elsewhere, scripts mostly choose colours by chance.
 const ON_SCREEN := [&"texture", &"modulate", &"self_modulate", &"color", &"selected", &"button_pressed", &"value"]
 # What scripts rarely read.
-const HANDED := [&"visible", &"modulate", &"self_modulate"]
+const HANDED := [&"visible", &"modulate", &"self_modulate", &"disabled"]
 # On regions whose ways were baked in the game.
 const BAKED := &"tallowmere_baked"
 # Stands for all files, where a record of an earlier version doesn't know what scripts had made.
@@ -99,8 +99,7 @@ static func shown_by(node: Node) -> String:
 	return Visit.now.shown_by[node.get_instance_id()] if node else ""
 
 
-# Behind a door, scripts that show three hearts write over it where there were two. What they don't touch is as it was left. Not for
-# buttons: the game may wait for one of them. But whether it can be pressed is handed, too, such as one for what the player can't pay.
+# Behind a door, scripts that show three hearts write over it where there were two. What they don't touch is as it was left.
 static func _hand_looks(own: Dictionary, notes: Dictionary) -> void:
 	for path in own:
 		var properties: Dictionary = notes.get(path, {}).get("properties", {})
@@ -108,11 +107,18 @@ static func _hand_looks(own: Dictionary, notes: Dictionary) -> void:
 		var first: Dictionary = notes.get(path, {}).get("first_looks", {})
 		# Nobody knows whether scripts had shown so what had been handed to them so already.
 		var handed: Array = notes.get(path, {}).get("handed_looks", [])
-		for look in [&"disabled"] if own[path] is BaseButton else HANDED:
-			if (own[path] is Control and properties.has(look) and (own[path] is BaseButton or not has_buttons(own[path]))
+		for look in HANDED if own[path] is Control else []:
+			if (properties.has(look) and _may_be_handed(own[path], look, properties[look])
 					and (look in handed or not _are_alike(properties[look], first.get(look)))):
 				own[path].set(look, properties[look])
 				Visit.now.handed_looks.get_or_add(own[path].get_instance_id(), []).append(look)
+
+
+# The game may wait for a button that was there. But one that was hidden may be needed again, and scripts know what the player can pay.
+static func _may_be_handed(control: Control, look: StringName, then: Variant) -> bool:
+	if look == &"disabled":
+		return control is BaseButton
+	return (look == &"visible" and not then) or not has_buttons(control)
 
 
 static func has_buttons(node: Node) -> bool:
@@ -254,6 +260,9 @@ static func forget_news(node: Node, look: StringName, fresh: Node, about: Dictio
 	if typeof(first) != typeof(looks[look]):
 		return
 	looks[look] = first
+	# What they had been handed then, they are to be handed behind the next door, too.
+	if look in about.get("handed_looks", []):
+		Visit.now.handed_looks.get_or_add(node.get_instance_id(), []).append(look)
 	var late: Dictionary = Visit.now.late_looks.get(node.get_instance_id(), {})
 	late.erase(look)
 	if about.get("late_looks", {}).has(look):

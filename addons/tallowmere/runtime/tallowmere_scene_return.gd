@@ -159,7 +159,6 @@ func _let_spare_ones_go() -> void:
 
 
 func _go() -> void:
-	var buttons := _buttons_to_press()
 	# As machines leave their states, they do what their first ones do outside of the scene, unless the record tells it.
 	Outside.expect(_record.outside, false)
 	_find_nodes()
@@ -172,7 +171,8 @@ func _go() -> void:
 	_make_all_as_it_was()
 	if not _is_still_there():
 		return
-	_let_players_go(buttons)
+	if not _is_loaded and _record.is_played and Visit.now.began_at != INF:
+		_let_players_go()
 	var machines := _let_go_on()
 	_put_back_what_states_change()
 	_let_act(machines, touches)
@@ -186,28 +186,25 @@ func _go() -> void:
 		SceneMachines.come_back_later(_asking, _about(_path_of_asking()), _nodes)
 
 
-# In a pause, only those that work in it.
-func _buttons_to_press() -> Array:
-	return _scene.find_children("*", "BaseButton", true, false).filter(func(button):
-		return button.is_visible_in_tree() and button.can_process())
-
-
 # In _ready, many levels pause the game or stop the hero until the player presses Start, or "3, 2, 1, go!" is over. That was so on an
-# earlier visit, and he has left by a door since. But where he had been put away then, such as on a map, he is so again.
-func _let_players_go(buttons: Array) -> void:
-	if _is_loaded or Visit.now.began_at == INF:
-		return
-	var is_start_gone := _are_some_gone(buttons)
-	if is_start_gone or (_record.is_played and not _buttons_to_press()):
+# earlier visit, in which he has walked. But on a map, he may be put away each time.
+func _let_players_go() -> void:
+	if not _nodes.keys().any(_is_button_of_new_page):
 		SCMachineBase.native_helper(&"end_pause_by_script", [_scene.get_tree()])
-	if is_start_gone or _record.is_played:
-		Doorway.deciding_players_in(_scene).filter(func(player):
-			return _travelling.has(player) and OwnState.is_waiting(player)).map(OwnState.end_waiting)
+	Doorway.deciding_players_in(_scene).filter(func(player):
+		return _travelling.has(player) and OwnState.is_waiting(player)).map(OwnState.end_waiting)
 
 
-func _are_some_gone(buttons: Array) -> bool:
-	return (buttons.any(func(button): return not is_instance_valid(button) or not button.is_visible_in_tree())
-			or _record.gone.map(_origins.own_at).any(func(node): return node and SceneBeginning.has_buttons(node)))
+# A pause waits for it. But all that was there as he left is only on the screen.
+func _is_button_of_new_page(path: String) -> bool:
+	var button := _node_at(path) as BaseButton
+	if not button or not button.is_visible_in_tree() or not button.can_process():
+		return false
+	while path and _node_at(path) is Control:
+		if not _about(path).get("properties", {}).get(&"visible", _origins.twin_of(path, _nodes[path]).get(&"visible")):
+			return true
+		path = path.get_base_dir()
+	return false
 
 
 # ---- Who is there ----
