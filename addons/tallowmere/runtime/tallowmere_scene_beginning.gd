@@ -328,13 +328,25 @@ static func note_rows_filled_from_outside(scene: Node, nodes: Array) -> void:
 	for node in nodes:
 		var row: Node = node.get_parent() if not node.owner and SceneNodes.made_of(node) else null
 		if row is Container and not are_filled.has(row):
-			are_filled[row] = is_filled_from_outside(row, scene)
+			are_filled[row] = is_shown_from_outside(row, scene)
 		if are_filled.get(row):
 			Visit.now.first_made[SceneNodes.made_of(node)] = REMEMBERED
 
 
-static func is_filled_from_outside(row: Node, scene: Node) -> bool:
-	var above := row if row is Container else null
+# In a saved game, too, these are as _ready has made them: it has told each what is in it. Gives the paths of such, and of those that were
+# saved there. `nodes`: by their paths.
+static func rows_filled_from_outside(nodes: Dictionary, record: Dictionary, scene: Node) -> Array:
+	var rows := {}
+	for path in Visit.now.made_by_scripts.keys().filter(func(each): return nodes.has(each)):
+		var above: String = path.get_base_dir()
+		if nodes.get(above) is Container and not rows.has(above):
+			rows[above] = is_shown_from_outside(nodes[above], scene)
+	return (nodes.keys() + record.nodes.keys()).filter(func(path): return rows.get(path.get_base_dir())) if rows else []
+
+
+# Whether a script that hears from outside of the scene shows it, such as hearts for the health in an autoload: it knows what is so by now.
+static func is_shown_from_outside(node: Node, scene: Node) -> bool:
+	var above := node
 	while above and above != scene and (above is Control or above is CanvasLayer):
 		if ProjectFiles.is_own_script(above.get_script()) and above.get_incoming_connections().any(_is_told_from_outside.bind(scene)):
 			return true

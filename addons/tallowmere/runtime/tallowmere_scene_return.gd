@@ -34,6 +34,8 @@ const Visit := preload("tallowmere_visit.gd")
 
 # What players choose, and the signal that tells of it.
 const CHOICES := {&"value": &"value_changed", &"button_pressed": &"toggled", &"selected": &"item_selected", &"color": &"color_changed"}
+# What scripts show of what they know from outside of the scene.
+const SHOWN := [&"visible", &"disabled", &"modulate", &"self_modulate", &"texture", &"color"]
 # By what they see it.
 const MARKS := [&"modulate", &"self_modulate", &"color", &"texture"]
 
@@ -720,7 +722,7 @@ func _known_better(path: String, node: Node, fresh: Node, about: Dictionary) -> 
 			properties.erase(look)
 	for property in CHOICES:
 		if (node.has_signal(CHOICES[property]) and SceneBeginning.is_heard_by_scripts(node, CHOICES[property])
-				and (property in news or not property in looks)):
+				and (property in news or not property in looks or (_is_loaded and not is_same(looks[property], fresh.get(property))))):
 			properties[property] = node.get(property)
 	for look in unseen:
 		if not properties.has(look):
@@ -773,6 +775,8 @@ static func _is_only_moved(control: Control, then: Dictionary, fresh: Node) -> b
 # Whether a look that scripts have given a node counts more than the one that it had `then`. `is_new`: it is another one than at first.
 # In a loaded game, they may only have dealt the cards anew. `is_as_in_file`: they haven't given it any.
 func _counts(node: Node, look: StringName, then: Variant, is_new: bool, is_on_screen: bool, is_as_in_file: bool) -> bool:
+	if not _is_loaded and is_on_screen and look in SHOWN and SceneBeginning.is_shown_from_outside(node, _scene):
+		return true
 	# Scripts switch off what waits: the bullets of a pool, which may fly by now, and a hero until the player presses Start.
 	if (look == &"process_mode" and (is_on_screen or node.process_mode != Node.PROCESS_MODE_DISABLED
 			or not OwnState.runs_by_itself(node, _scene))):
@@ -1139,6 +1143,10 @@ func _find_nodes() -> void:
 			SceneBeginning.forget_newcomer(kind, _record)
 	if not _is_loaded:
 		SceneBeginning.forgotten_in(_record).map(_forget_below.bind(_record.nodes))
+	else:
+		for row in SceneBeginning.rows_filled_from_outside(_nodes, _record, _scene):
+			_forget_below(row, _nodes)
+			_forget_below(row, _record.nodes)
 
 
 static func _forget_below(top: String, all: Dictionary) -> void:
