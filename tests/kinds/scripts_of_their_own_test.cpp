@@ -16,6 +16,7 @@
 #include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/label.hpp>
 #include <godot_cpp/classes/option_button.hpp>
+#include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/tile_set.hpp>
 #include <godot_cpp/classes/tile_set_source.hpp>
 
@@ -389,6 +390,7 @@ TEST_F(ScriptsOfTheirOwnTest, KeepTheBagOnTheScreenAsTheGameIsSavedInTheirPauseM
 		below(hud, "HBoxContainer", "Items");
 		below(hud, "Label", "Heart");
 		below(hud, "Label", "Quest");
+		below(hud, "Label", "Score", {{"text", "Score: 0"}});
 		below(hud, "Button", "Fire", {{"disabled", true}});
 		layer->set_script(compiled(R"(extends CanvasLayer
 func _ready(): $Menu.hide()
@@ -402,6 +404,7 @@ func open():
 		shown("Items")->add_child(instance_of("res://slot.tscn"));
 		shown("Heart")->call("hide");
 		shown("Quest")->set("text", "Go home");
+		shown("Score")->set("text", "Score: 7");
 		shown("Fire")->set("disabled", false);
 		in_scene("Screen")->call("open");
 		save();
@@ -411,6 +414,7 @@ func open():
 			EXPECT_EQ(shown("Items")->get_child_count(), 1);
 			EXPECT_EQ(shown("Heart")->get("visible"), Variant(false));
 			EXPECT_EQ(shown("Quest")->get("text"), Variant("Go home"));
+			EXPECT_EQ(shown("Score")->get("text"), Variant("Score: 7")) << "which no script knows";
 			EXPECT_EQ(shown("Fire")->get("disabled"), Variant(false));
 			EXPECT_EQ(in_scene("Screen/Menu")->get("visible"), Variant(false));
 		});
@@ -706,6 +710,33 @@ func give():
 	memdelete(game);
 }
 
+TEST_F(ScriptsOfTheirOwnTest, HaveWhatTheyHaveTiedHangTogether) {
+	Node *link = memnew(RigidBody2D);
+	below(link, "PinJoint2D", "Joint", {{"node_a", NodePath("..")}});
+	file("res://link.tscn", link);
+	Node *top = put("Level");
+	top->set_script(compiled(R"(extends Node2D
+func build():
+	var links = []
+	for i in 3:
+		links.append(load("res://link.tscn").instantiate())
+		links[i].freeze = i == 0
+		links[i].position = Vector2(0, 20 * i)
+		add_child(links[i])
+	for i in 2: links[i].get_node("Joint").node_b = links[i].get_node("Joint").get_path_to(links[i + 1])
+func lowest(): return get_children().map(func(each): return each.position.y).max()
+)"));
+	enter(top);
+	scene()->call("build");
+	run(0.5);
+	ASSERT_LT((double)scene()->call("lowest"), 60);
+	save();
+	expect_loaded([&](const char *how) {
+		run(1);
+		EXPECT_LT((double)scene()->call("lowest"), 60) << how;
+	});
+}
+
 // They only hear once more of what is over: a talk that was read, and a bridge that was let down behind it. Nor are the wolves of then counted
 // twice, in an autoload that isn't saved.
 TEST_F(ScriptsOfTheirOwnTest, HearOfWhatIsOverWithoutATrace) {
@@ -971,6 +1002,10 @@ TEST_F(ScriptsOfTheirOwnTest, HaveTheHeroStandOnTheirLift) {
 					"\tvar ways = create_tween().set_loops().set_process_mode(Tween.TWEEN_PROCESS_PHYSICS)\n"
 					"\tways.tween_property(self, 'position:y', 100.0, 1.0)\n"
 					"\tways.tween_property(self, 'position:y', 0.0, 1.0)\n"},
+			{"for ever, with a rest",
+					"\tvar ways = create_tween().set_loops().set_process_mode(Tween.TWEEN_PROCESS_PHYSICS)\n"
+					"\tfor way in [100.0, -100.0]:\n\t\tways.tween_interval(0.2)\n"
+					"\t\tways.tween_property(self, 'position:y', way, 0.8).as_relative()\n"},
 			{"one way after the other",
 					"\twhile true:\n\t\tawait go(100)\n\t\tawait go(-100)\n"
 					"func go(way):\n"
@@ -1693,11 +1728,80 @@ TEST_F(ScriptsOfTheirOwnTest, LeaveTheScreenAsItWasBehindADoor) {
 	tree->get_root()->remove_meta("bag");
 	EXPECT_FALSE(in_scene("Screen/Tip0")->get("visible"));
 	EXPECT_TRUE(in_scene("Screen/Tip1")->get("visible"));
+	const auto expect_later = [&](const char *how) {
+		change(CAVE);
+		change(LEVEL);
+		for (const auto &[name, is_shown, is_shown_later] : cases) {
+			EXPECT_EQ(in_scene((std::string("Screen/") + name).c_str())->get("visible"), Variant(is_shown_later))
+					<< name << ", " << how;
+		}
+	};
+	expect_later("on the third visit");
+	save();
+	load_the_next_day(LEVEL);
+	run(0.1);
+	expect_later("behind a loaded game");
+}
+
+// Their autoload knows more than how all looked as the player left or saved.
+TEST_F(ScriptsOfTheirOwnTest, ShowWhatTheyHearFromOutside) {
+	Node *row = memnew(Label);
+	row->set_name("Row");
+	row->set_script(compiled("extends Label\nvar item := ''\n"));
+	file("res://row.tscn", row);
+	Node *game = autoload("Game",
+			compiled("extends Node\nsignal changed\nvar keys := 0\nvar health := 3\nvar loud := true\nvar bag := []"));
+	Node *top = put("Level"), *screen = below(top, "CanvasLayer", "Screen");
+	put("Hero", top, Vector2(), hero_design);
+	below(screen, "Button", "Use");
+	below(screen, "Button", "Open");
+	below(screen, "TextureRect", "Heart");
+	below(screen, "HBoxContainer", "Bag");
+	below(screen, "CheckBox", "Loud");
+	screen->set_script(compiled(R"(extends CanvasLayer
+@onready var game = $/root/Game
+func _ready():
+	game.changed.connect(update)
+	$Loud.button_pressed = game.loud
+	$Loud.toggled.connect(set_loud)
+	update()
+func set_loud(loud): game.loud = loud
+func update():
+	$Use.disabled = game.keys == 0
+	$Open.visible = game.keys > 0
+	$Heart.modulate = Color.RED if game.health == 3 else Color.BLACK
+	for each in $Bag.get_children(): each.free()
+	for item in game.bag:
+		var row = load("res://row.tscn").instantiate()
+		row.item = item
+		$Bag.add_child(row)
+func shown():
+	return [$Use.disabled, $Open.visible, $Heart.modulate == Color.RED, $Loud.button_pressed, game.loud,
+			$Bag.get_children().map(func(each): return each.item)]
+)"));
+	enter(top);
+	const auto have = [&](int p_keys, int p_health, const Array &p_bag) {
+		game->set("keys", p_keys);
+		game->set("health", p_health);
+		game->set("bag", p_bag);
+		game->emit_signal("changed");
+	};
+	have(1, 3, Array::make("apple"));
+	have(0, 2, Array::make("pear"));
+	in_scene("Screen/Loud")->set("button_pressed", false);
+	save();
+	in_scene("Screen/Loud")->set("button_pressed", true);
+	const Array of_now = Array::make(false, true, true, true, true, Array::make("apple", "pear"));
 	change(CAVE);
+	have(1, 3, Array::make("apple", "pear"));
 	change(LEVEL);
-	for (const auto &[name, is_shown, is_shown_later] : cases) {
-		EXPECT_EQ(in_scene((std::string("Screen/") + name).c_str())->get("visible"), Variant(is_shown_later)) << name;
-	}
+	run(0.1);
+	EXPECT_EQ(in_scene("Screen")->call("shown"), Variant(of_now)) << "behind a door";
+	expect_loaded([&](const char *how) {
+		const Array shown = in_scene("Screen")->call("shown");
+		EXPECT_EQ(Variant(shown.slice(3)), Variant(of_now.slice(3))) << how;
+	});
+	memdelete(game);
 }
 
 // What was sold out stays so, and each thing that was bought lets the next one be bought.
