@@ -142,7 +142,7 @@ void note_where_it_comes(Node *node) {
 	}
 	const bool is_scene = Object::cast_to<Window>(whole->get_parent());
 	if (!whole->is_node_ready()) {
-		if (!is_scene && whole->get_child_count() > 0 && !whole->has_meta(came_at_note())) {
+		if (!is_scene && whole->get_child_count() > 0 && !whole->has_meta(came_when_note())) {
 			whole->set_meta(came_when_note(), sc_native_helper(SC_NAME("played_seconds"), Array()));
 			note_who_came_along(whole);
 			whole->connect(SC_NAME("ready"), callable_mp_static(&note_who_was_sent_away).bind(whole),

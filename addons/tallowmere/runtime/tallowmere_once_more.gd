@@ -6,6 +6,7 @@
 # were paid for it then. And who comes into the tree for it goes again, as the record has those, too.
 extends RefCounted
 
+const AroundScene := preload("tallowmere_around_scene.gd")
 const Doorway := preload("tallowmere_doorway.gd")
 const KeptByScripts := preload("tallowmere_kept_by_scripts.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
@@ -65,7 +66,7 @@ func _tell() -> void:
 
 
 func _begin() -> void:
-	_outside = _noted_outside()
+	_outside = AroundScene.noted(_scene)
 	_came.clear()
 	Engine.get_main_loop().node_added.connect(_hear_who_comes)
 
@@ -79,7 +80,7 @@ func _leave_no_trace() -> void:
 	_ending = null
 	Engine.get_main_loop().node_added.disconnect(_hear_who_comes)
 	_came.filter(_has_come_for_it).map(func(node): node.free())
-	_put_back_outside()
+	AroundScene.put_back(_outside)
 
 
 # False when nothing is under way any more.
@@ -174,37 +175,3 @@ func _end_timer(timer: Timer, about: Dictionary, is_heard: bool) -> void:
 # What is new to the scene. A label that a script has made with new() is in no file, and isn't in the record.
 func _has_come_for_it(node: Variant) -> bool:
 	return is_instance_valid(node) and node.is_inside_tree() and not node.owner and not _came.has(node.get_parent())
-
-
-# An autoload's talk that was over long ago would be opened again, and his music played.
-func _noted_outside() -> Dictionary:
-	var tree: SceneTree = Engine.get_main_loop()
-	var noted := {"paused": tree.paused, "plain": KeptByScripts.plain_values_outside(_scene),
-			"global": SCMachine._core_global_values().duplicate(true), "looks": {}, "sounds": {}}
-	for top in tree.root.get_children():
-		for node in ([top] + top.find_children("*", "", true, false)) if top != _scene and SceneNodes.are_scripts_in(top) else []:
-			if &"visible" in node:
-				noted.looks[node] = node.visible
-			if node is AudioStreamPlayer:
-				noted.sounds[node] = [node.stream, node.playing, node.get_playback_position()]
-	return noted
-
-
-func _put_back_outside() -> void:
-	KeptByScripts.put_plain_values_back(_outside.plain)
-	for name in _outside.global:
-		if [SCMachine.global_value(name)] != [_outside.global[name]]:
-			SCMachine.set_global_value(name, _outside.global[name])
-	for node in _outside.looks:
-		if is_instance_valid(node):
-			node.visible = _outside.looks[node]
-	for player in _outside.sounds.keys().filter(is_instance_valid):
-		var sound: Array = _outside.sounds[player]
-		if [player.stream, player.playing] != [sound[0], sound[1]]:
-			player.stream = sound[0]
-			if sound[1]:
-				player.play(sound[2])
-			else:
-				player.stop()
-	if not _outside.paused:
-		SCMachineBase.native_helper(&"end_pause_by_script", [Engine.get_main_loop()])

@@ -126,7 +126,7 @@ static func has_buttons(node: Node) -> bool:
 
 
 static func is_heard_by_scripts(node: Node, told: StringName) -> bool:
-	return node.get_signal_connection_list(told).any(func(connection):
+	return node.has_signal(told) and node.get_signal_connection_list(told).any(func(connection):
 		# A lambda that needs nothing of its node belongs to the script itself.
 		var hearing: Object = connection.callable.get_object()
 		return hearing and ProjectFiles.is_own_script(hearing if hearing is Script else hearing.get_script()))

@@ -11,6 +11,7 @@
 # Where a step needs another one before it, and its name doesn't tell, half a line does.
 extends RefCounted
 
+const AroundScene := preload("tallowmere_around_scene.gd")
 const CarryOver := preload("tallowmere_carry_over.gd")
 const Doorway := preload("tallowmere_doorway.gd")
 const KeptByScripts := preload("tallowmere_kept_by_scripts.gd")
@@ -607,12 +608,29 @@ func _make_all_as_it_was() -> void:
 
 
 func _give_all_back() -> void:
+	var then := {}
+	for path in _nodes:
+		if _node_at(path) and not _is_as_it_is(path):
+			then[path] = _about_by_now(path, _nodes[path])
+	_let_choices_be_heard(then)
 	# What a clip moves is put back behind it: a platform tells only with the next physics step where the clip has it.
-	var clips := _nodes.keys().filter(func(path): return _nodes[path] is AnimationPlayer)
-	for path in clips + _nodes.keys().filter(func(path): return not _nodes[path] is AnimationPlayer):
+	var clips := then.keys().filter(func(path): return _node_at(path) is AnimationPlayer)
+	for path in clips + then.keys().filter(func(path): return not clips.has(path)):
 		# Some nodes have taken others along.
-		if is_instance_valid(_nodes[path]) and _is_still_there():
-			_give_back(path, _nodes[path])
+		if _node_at(path) and _is_still_there():
+			_give_back(path, _nodes[path], then[path])
+
+
+# Scripts are paid for a skill as they hear that its button is pressed. So they hear of it before all that they keep is put back.
+func _let_choices_be_heard(then: Dictionary) -> void:
+	var outside := AroundScene.noted(_scene) if Visit.now.began_at != INF else {}
+	for path in then if outside else {}:
+		for choice in CHOICES:
+			var node := _node_at(path) as Control
+			if node and then[path].get("properties", {}).has(choice) and SceneBeginning.is_heard_by_scripts(node, CHOICES[choice]):
+				node.set(choice, then[path].properties[choice])
+	if outside:
+		AroundScene.put_back(outside)
 
 
 # A script that hears of a tick box may lead to another scene, or begin this one again.
@@ -640,11 +658,12 @@ static func _bake_again(region: Node) -> void:
 		bake.call()
 
 
-func _give_back(path: String, node: Node) -> void:
-	# The record can't know what a script has put there since.
-	if ((_is_in_open_menu(path) and not _about(path).has("is_written"))
-			or (not _about(path) and not _origins.knows(path))):
-		return
+# The record can't know what a script has put there since.
+func _is_as_it_is(path: String) -> bool:
+	return (_is_in_open_menu(path) and not _about(path).has("is_written")) or (not _about(path) and not _origins.knows(path))
+
+
+func _about_by_now(path: String, node: Node) -> Dictionary:
 	var fresh := _origins.twin_of(path, node)
 	var about := _about(path)
 	if is_same(_scene, Visit.now.coming):
@@ -657,6 +676,11 @@ func _give_back(path: String, node: Node) -> void:
 		SceneTiles.know_again(node, about)
 		if not _is_loaded:
 			about.properties[&"tile_map_data"] = SceneTiles.grown(node, fresh, about)
+	return about
+
+
+func _give_back(path: String, node: Node, about: Dictionary) -> void:
+	var fresh := _origins.twin_of(path, node)
 	var tied := _tied_by(node)
 	if node is Camera3D and not _is_loaded:
 		node.set_meta(Doorway.FIRST_VIEW, node.global_position)
