@@ -103,14 +103,14 @@ static func plain_values_outside(scene: Node, with_lists := true) -> Dictionary:
 	return values
 
 
-# All that are in variables of scripts, without their fractions.
-static func numbers_in(scene: Node) -> Array:
-	var numbers := []
-	for holder in scene.get_tree().root.get_children() + scene.find_children("*", "", true, false):
+# The path of each holder and its variable -> the number in it, without its fraction.
+static func numbers_in(scene: Node) -> Dictionary:
+	var numbers := {}
+	for holder in Engine.get_main_loop().root.get_children() + scene.find_children("*", "", true, false):
 		for property in _variables_of(holder.get_script()):
 			var value = holder.get(property.name)
 			if typeof(value) in [TYPE_INT, TYPE_FLOAT]:
-				numbers.append(int(value))
+				numbers["%s:%s" % [scene.get_path_to(holder), property.name]] = int(value)
 	return numbers
 
 

@@ -295,10 +295,13 @@ static func newcomers_in(nodes: Dictionary, record: Dictionary) -> Array:
 			+ record.sent_away.filter(func(path): return nodes.has(path)))
 
 
-# Else scripts have heard of others, such as the animals that were bought since.
+# Else scripts have heard of others, such as the animals that were bought since. But where the player has planted some himself, or cut some
+# down, scripts that know of it make as many as stood there.
 static func _are_as_many(kind: String, record: Dictionary) -> bool:
 	var then = record.first_made.get(kind, REMEMBERED)
-	return then != REMEMBERED and then == Visit.now.first_made.get(kind)
+	var now = Visit.now.first_made.get(kind)
+	var left: int = record.nodes.values().filter(func(about): return about.get("made") == kind).size()
+	return then != REMEMBERED and (then == now or not left in [then, now])
 
 
 # The files of what scripts had put in the place of what they had begun with, such as the second level in that of the first.

@@ -25,7 +25,7 @@ const SCENE := {"scene": TYPE_STRING, "age": TYPE_FLOAT, "age_before": TYPE_FLOA
 		"kept": TYPE_DICTIONARY, "nodes": TYPE_DICTIONARY, "open_menus": TYPE_ARRAY, "loot": TYPE_ARRAY, "travellers": TYPE_ARRAY,
 		"camera_limits": TYPE_DICTIONARY, "left_behind": TYPE_ARRAY, "beginning": TYPE_DICTIONARY, "outside": TYPE_DICTIONARY,
 		"focus": TYPE_STRING, "came_from": TYPE_STRING, "way_out": TYPE_DICTIONARY, "others": TYPE_DICTIONARY, "put_away": TYPE_ARRAY,
-		"shared": TYPE_DICTIONARY, "is_played": TYPE_BOOL, "numbers": TYPE_ARRAY}
+		"shared": TYPE_DICTIONARY, "is_played": TYPE_BOOL, "numbers": TYPE_DICTIONARY}
 # tallowmere_way_out.gd: the file of the next scene, empty when the program ended there, how often the game may lead there once more,
 # whether the player had quit, whether somebody played in the scene that was saved, and what is different in the record if that was the end.
 const WAY_OUT := {"to": TYPE_STRING, "turns": TYPE_INT, "has_quit": TYPE_BOOL, "had_players": TYPE_BOOL, "nodes": TYPE_DICTIONARY,

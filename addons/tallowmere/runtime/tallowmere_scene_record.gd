@@ -120,7 +120,7 @@ func _note_scene() -> Dictionary:
 			"travellers": SceneTravellers.noted(_scene), "camera_limits": _camera_limits(),
 			"focus": _focus(), "left_behind": [], "beginning": {}, "came_from": Story.now.came_from, "way_out": {},
 			"is_played": Visit.now.has_been_played(),
-			"numbers": KeptByScripts.numbers_in(_scene) if _there == _everybody else [],
+			"numbers": KeptByScripts.numbers_in(_scene) if Visit.now.began_at != INF else {},
 			"put_away": _put_away_by(_turning_back, nodes), "others": _others(),
 			"outside": Outside.noted(_scene, _changed_by_others(nodes))}
 

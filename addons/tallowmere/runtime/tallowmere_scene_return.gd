@@ -74,8 +74,8 @@ var _number := RegEx.create_from_string("\\d+")
 var _numbers_back := []
 # Those that they keep in metadata and machines, and know in _ready.
 var _numbers_kept := []
-# Those that they knew in variables of their own, and don't any more.
-var _numbers_forgotten := []
+# [then, now] for each variable of scripts. As keys.
+var _numbers_changed := {}
 # Three hearts, or stars.
 var _row := RegEx.create_from_string("(\\S)(?:\\s*\\1)+")
 # The travellers who were there before any machine went on.
@@ -575,8 +575,9 @@ func _make_all_as_it_was() -> void:
 	# Behind a door, the health on the screen is that of a hero who comes from elsewhere.
 	_numbers_back = _numbers_of_levels() + (_numbers_set_by_machines() if _is_loaded else [])
 	_numbers_kept = _numbers_kept_by_scripts()
-	_numbers_forgotten = _record.numbers.duplicate()
-	KeptByScripts.numbers_in(_scene).map(_numbers_forgotten.erase)
+	var numbers := KeptByScripts.numbers_in(_scene) if _record.numbers else {}
+	for variable in numbers:
+		_numbers_changed[[_record.numbers.get(variable), numbers[variable]]] = true
 	if not _is_loaded:
 		# A trailer is still where the scene has it.
 		Doorway.pull_along(_scene)
@@ -811,7 +812,7 @@ func _counts(node: Node, look: StringName, then: Variant, is_new: bool, is_on_sc
 	if (look in [&"text", &"value"] and is_on_screen and (_is_loaded or not is_new)
 			and _told_one_of(_numbers_back + (_numbers_kept if is_as_in_file else []), then, node.get(look))):
 		return false
-	if look == &"text" and _is_loaded and is_as_in_file and _knows_text_alone(node, then):
+	if look == &"text" and is_on_screen and is_as_in_file and _knows_text_alone(node, then):
 		return false
 	if look == &"text" and node.owner and _without_numbers(node.text) == _without_numbers(then):
 		return is_on_screen or (is_new and not _is_loaded)
@@ -836,10 +837,14 @@ func _counts(node: Node, look: StringName, then: Variant, is_new: bool, is_on_sc
 	return is_new and not _is_loaded and (is_on_screen or look != &"text" or not Visit.now.are_dice_thrown)
 
 
-# Such as the cells of a sudoku, or a score that no script keeps. Where one did, it begins anew with what the scene's file says.
+# Such as the cells of a sudoku, or a score that no script keeps. Where one did, it begins anew, or knows what is so by now.
 func _knows_text_alone(control: Control, then: Variant) -> bool:
-	return (control.text == SceneBeginning.first_looks_of(control).text
-			and (control is BaseButton or control is LineEdit or not _told_one_of(_numbers_forgotten, then, control.text)))
+	if control.text != SceneBeginning.first_looks_of(control).text:
+		return false
+	var told := _numbers_in(then)
+	var tells := _numbers_in(control.text)
+	return told.size() != tells.size() or not range(told.size()).any(func(i):
+		return told[i] != tells[i] and _numbers_changed.has([told[i], tells[i]]))
 
 
 func _without_numbers(text: Variant) -> String:
