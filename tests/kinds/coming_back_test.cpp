@@ -1916,11 +1916,19 @@ signal named_like_it(how)
 signal lost(how)
 signal scored(how)
 signal found(how)
+signal wounded(health)
+signal beaten
 func _ready(): found.connect(get_parent().hear.bind("itself"))
 )"));
 		skin->set_script(compiled("extends Node2D\nsignal hurt(how)"));
 		file("res://ghost.tscn", ghost);
 		Node *top = level();
+		put("Exit", top);
+		put("Gate", top, Vector2(),
+				design(Array::make(
+						state("Shut", Array(), Array::make(transition("open", "Open"))), state("Open", Array()))));
+		below(top, "ProgressBar", "Health");
+		below(top, "Timer", "NextWave");
 		top->set_script(compiled(R"(extends Node2D
 var heard := []
 func hear(a = "", b = "", c = ""): heard.append(" ".join([a, b.name if b is Node else b, c]).strip_edges())
@@ -1936,6 +1944,12 @@ func spawn():
 	ghost.lost.connect(hear.bind(RefCounted.new()))
 	ghost.scored.connect(get_node("/root/Score").add)
 	ghost.get_node("Skin").hurt.connect(hear)
+	ghost.wounded.connect($Health.set_value)
+	ghost.beaten.connect($Exit.queue_free)
+	ghost.beaten.connect($Gate/Machine.send_event.bind("open"))
+	ghost.beaten.connect($NextWave.start)
+	ghost.beaten.connect(get_node("/root/Score").told.emit.bind("beaten"))
+	ghost.tree_exited.connect(get_node("/root/Score").told.emit.bind("gone"))
 func tell_all():
 	heard.clear()
 	for ghost in find_children("Ghost*", "", true, false):
@@ -1945,7 +1959,8 @@ func tell_all():
 	return ", ".join(heard)
 )"));
 		score = add("Score");
-		score->set_script(compiled("extends Node\nvar points := 0\nfunc add(_how): points += 1"));
+		score->set_script(compiled("extends Node\nsignal told(how)\nvar points := 0\nfunc add(_how): points += 1"));
+		score->connect("told", Callable(score, "add"));
 		ComingBackTest::enter(top);
 		scene()->call("spawn");
 	}
@@ -1979,14 +1994,37 @@ TEST_F(SpawnedByScriptsTest, WhoWasConnectedToThemHearsThemAgain) {
 	expect("loaded the next day");
 }
 
-/// Players may have changed it.
-TEST_F(SpawnedByScriptsTest, ASavedGameCallsNothingOfTheEngine) {
+/// Else the player would be shut in for good.
+TEST_F(SpawnedByScriptsTest, TheirEndOpensTheWayWithoutAFuncOfTheScene) {
+	save();
+	const auto expect = [&](const char *how) {
+		score->set("points", 0);
+		in_scene("Ghost")->emit_signal("wounded", 40);
+		in_scene("Ghost")->emit_signal("beaten");
+		in_scene("Ghost")->queue_free();
+		idle();
+		EXPECT_EQ(in_scene("Health")->get("value"), Variant(40.0)) << how;
+		EXPECT_FALSE(in_scene("Exit")) << how;
+		EXPECT_EQ(state_of("Gate"), "Open") << how;
+		EXPECT_FALSE(in_scene("NextWave")->call("is_stopped")) << how;
+		EXPECT_EQ(score->get("points"), Variant(2)) << how;
+	};
+	load_the_next_day();
+	expect("loaded the next day");
+	load_the_next_day();
+	change(CAVE);
+	change(LEVEL);
+	expect("after a visit");
+}
+
+/// Players may have changed it. What a beaten enemy sets off does no harm.
+TEST_F(SpawnedByScriptsTest, ASavedGameCallsNothingElseOfTheEngine) {
 	save();
 	// Whatever its script does in this frame is saved, too.
 	idle();
 	const String whole = saved(file_path);
 	ASSERT_TRUE(whole.contains("\"sn:hear\""));
-	for (const char *method : {"queue_free", "free", "set_script", "hide"}) {
+	for (const char *method : {"free", "set_script", "set", "call_deferred"}) {
 		write(whole.replace("\"sn:hear\"", vformat("\"sn:%s\"", method)), file_path);
 		load_the_next_day();
 		ASSERT_TRUE(in_scene("Ghost")) << method;

@@ -600,6 +600,35 @@ TEST_F(KeptByScriptsTest, TheBarShowsWhatIsInTheBagBehindADoor) {
 	memdelete(bag);
 }
 
+// In a loaded game, the button is the one that was saved.
+TEST_F(KeptByScriptsTest, BehindADoorAButtonSellsWhatThereIsByNow) {
+	Node *shop = autoload("Shop",
+			compiled("extends Node\nsignal sold(thing)\nvar things := ['rope', 'lamp']\nvar all := []\n"
+					 "func _init(): sold.connect(func(thing): all.append(thing))\nfunc sell(thing): "
+					 "all.append(thing)\n"));
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), hero_design);
+	below(top, "Button", "First");
+	below(top, "VBoxContainer", "Others");
+	top->set_script(compiled("extends Node2D\nfunc _ready():\n\toffer($First, $/root/Shop.things[0])\n"
+							 "\tfor i in 2:\n\t\tvar button = Button.new()\n\t\t$Others.add_child(button)\n"
+							 "\t\toffer(button, $/root/Shop.things[i])\n"
+							 "func offer(button, thing):\n\tbutton.pressed.connect($/root/Shop.sell.bind(thing))\n"
+							 "\tbutton.pressed.connect($/root/Shop.sold.emit.bind(thing))\n"
+							 "func buy():\n\t$/root/Shop.all.clear()\n"
+							 "\tfor button in [$First] + $Others.get_children(): button.pressed.emit()\n"
+							 "\treturn ' '.join($/root/Shop.all)\n"));
+	enter(top);
+	save();
+	change(CAVE);
+	shop->set("things", Array::make("boat", "oar"));
+	change(LEVEL);
+	EXPECT_EQ(scene()->call("buy"), Variant("boat boat boat boat oar oar"));
+	expect_loaded(
+			[&](const char *how) { EXPECT_EQ(scene()->call("buy"), Variant("rope rope rope rope lamp lamp")) << how; });
+	memdelete(shop);
+}
+
 // Scripts count them in _ready, and a gate may wait until none is left.
 TEST_F(KeptByScriptsTest, ACoinThatIsPickedUpJustThenIsGone) {
 	for (const char *way : {"by_sound", "by_clip"}) {

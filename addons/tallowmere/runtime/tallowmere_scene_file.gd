@@ -82,7 +82,7 @@ const NODE := {
 	"death_missed_in": TYPE_ARRAY, "done": TYPE_ARRAY,
 }
 # tallowmere_scene_connections.gd: `arguments` are what was bound, by its places, and `left_out` is how many values of the
-# signal the method doesn't get.
+# signal the method doesn't get. `method` may be a signal, which it is handed on to.
 const CONNECTION := {"signal": TYPE_STRING_NAME, "to": TYPE_STRING, "method": TYPE_STRING_NAME,
 		"arguments": TYPE_DICTIONARY, "left_out": TYPE_INT, "flags": TYPE_INT}
 # Its place is a Vector2 or a Vector3.

@@ -644,7 +644,7 @@ func _let_scripts_know_again() -> void:
 	var everybody := _everybody()
 	for path in _nodes:
 		if _about(path).has("connected") and _node_at(path):
-			SceneConnections.put_back(_nodes[path], _about(path).connected, everybody)
+			SceneConnections.put_back(_nodes[path], _about(path).connected, everybody, _is_loaded)
 	KeptByScripts.put_back(_scene, _record.kept, everybody)
 	for region in _nodes.values().filter(func(node): return is_instance_valid(node) and node.has_meta(SceneBeginning.BAKED)):
 		_bake_again(region)
