@@ -291,6 +291,15 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 					"func is_well(): return (bullets.all(func(each): return each and each.get_parent() == self)\n"
 					"\t\tand bullets.size() == 3 and get_children().filter(func(each): return "
 					"each.scene_file_path).size() == 4)\n"},
+			{"what a chest has in its metadata",
+					"var counts: Dictionary[Resource, int] = {}\nvar best: Resource\n"
+					"func _ready():\n\tif $House.has_meta('counts'): counts = $House.get_meta('counts')\n"
+					"\tif $House.has_meta('best'): best = $House.get_meta('best')\n"
+					"func play():\n\tbest = load('res://coin.tscn')\n\tcounts[best] = 3\n"
+					"\t$House.set_meta('counts', counts)\n\t$House.set_meta('best', best)\n"
+					"\t$House.set_meta('rows', [{thing = best}])\n"
+					"func is_well(): return (is_same($House.get_meta('counts'), counts) and counts.values() == [3]\n"
+					"\t\tand best == load('res://coin.tscn') and $House.get_meta('rows') == [{thing = best}])\n"},
 			{"what an autoload and a hero both have",
 					"func _ready():\n\tvar tower = load('res://tower.tscn').instantiate()\n"
 					"\ttower.set_meta('about', $/root/Game.hero)\n\tadd_child(tower)\n"
@@ -984,6 +993,22 @@ TEST_F(KeptByScriptsTest, AScriptGoesOnWritingIntoTheTableOfAMachine) {
 	expect("at first");
 	save();
 	expect_loaded(expect);
+}
+
+// Else no variable of that type takes it back.
+TEST_F(KeptByScriptsTest, AMachineKnowsOfWhichTypeAListWas) {
+	file("res://coin.tscn", put_plain("Coin"));
+	Node *top = put("Level");
+	put("Player", top, Vector2(),
+			design(Array::make(state("Standing", Array())), Array::make(variable("bag", Array()))))
+			->set_script(compiled("extends Node2D\nvar bag: Array[PackedScene] = []\n"
+								  "func _ready(): if $Machine.get_value('bag'): bag = $Machine.get_value('bag')\n"
+								  "func find():\n\tbag.append(load('res://coin.tscn'))\n"
+								  "\t$Machine.set_value('bag', bag)\n\treturn bag.size()\n"));
+	enter(top);
+	EXPECT_EQ(in_scene("Player")->call("find"), Variant(1));
+	save();
+	expect_loaded([&](const char *how) { EXPECT_EQ(in_scene("Player")->call("find"), Variant(2)) << how; });
 }
 
 // Scripts ask there which way is free, or how many blocks are left.
