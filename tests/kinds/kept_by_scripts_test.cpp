@@ -291,6 +291,12 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 					"func is_well(): return (bullets.all(func(each): return each and each.get_parent() == self)\n"
 					"\t\tand bullets.size() == 3 and get_children().filter(func(each): return "
 					"each.scene_file_path).size() == 4)\n"},
+			{"a pool whose enemies are all out",
+					"var pool := []\n"
+					"func _ready():\n\tfor i in 2:\n\t\tpool.append(load('res://tower.tscn').instantiate())\n"
+					"\t\tadd_child(pool[i])\n"
+					"func play(): pool.clear()\n"
+					"func is_well(): return has_node('Tower') and pool.is_empty()\n"},
 			{"what a chest has in its metadata",
 					"var counts: Dictionary[Resource, int] = {}\nvar best: Resource\n"
 					"func _ready():\n\tif $House.has_meta('counts'): counts = $House.get_meta('counts')\n"
@@ -525,6 +531,43 @@ func seen(): return get_children().filter(func(each): return "plant" in each.sce
 			EXPECT_EQ(scene()->call("seen"), Variant(Array(game->get("plots")).size())) << what << ", " << how;
 		};
 		expect_loaded_and_visited(expect);
+	}
+	memdelete(game);
+}
+
+// Scripts list them in _ready with those who were there before.
+TEST_F(KeptByScriptsTest, AnAnimalThatWasBoughtElsewhereIsInItsPen) {
+	Node *game = autoload("Game", compiled("extends Node\nvar animals := []"));
+	for (const char *name : {"Hen", "Cow", "Calf"}) {
+		file(("res://" + std::string(name) + ".tscn").c_str(), put(name));
+	}
+	const struct {
+		const char *script;
+		Array left;
+	} cases[] = {
+			{"pen.clear()", Array::make("Cow")},
+			{"pen.pop_front(); add('Calf')", Array::make("Calf", "Cow")},
+			{"add('Calf')", Array::make("Hen", "Calf", "Cow")},
+	};
+	for (const auto &[script, left] : cases) {
+		game->set("animals", Array::make("Hen"));
+		Node *top = put("Level");
+		put("Hero", top, Vector2(), hero_design);
+		top->set_script(compiled("extends Node2D\nvar pen: Array[Node] = []\n"
+								 "func _ready(): for each in $/root/Game.animals: add(each)\n"
+								 "func add(name):\n\tpen.append(load('res://%s.tscn' % name).instantiate())\n"
+								 "\tadd_child(pen.back())\n"
+								 "func play(): " +
+				std::string(script) + "\nfunc listed(): return pen.map(func(each): return str(each.name))\n"));
+		enter(top);
+		scene()->call("play");
+		change(CAVE);
+		game->set("animals", Array::make("Hen", "Cow"));
+		for (int visit = 0; visit < 2; visit++) {
+			change(LEVEL);
+			EXPECT_EQ(scene()->call("listed"), Variant(left)) << script << visit;
+			change(CAVE);
+		}
 	}
 	memdelete(game);
 }

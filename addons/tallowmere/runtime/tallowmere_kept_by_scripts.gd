@@ -419,8 +419,14 @@ static func aside_in(scene: Node, notes: Dictionary, nodes: Dictionary) -> Array
 	return aside
 
 
-# `nodes`: those in the scene, by their paths. Players may have changed a saved game: nothing else gets into a variable.
-static func put_back(scene: Node, notes: Dictionary, nodes: Dictionary) -> void:
+# `nodes`: those in the scene, by their paths, and `recorded`: those of them that the record knows. Players may have changed a saved game:
+# nothing else gets into a variable.
+static func put_back(scene: Node, notes: Dictionary, nodes: Dictionary, recorded: Dictionary) -> void:
+	var newcomers := {}
+	for node in nodes.values():
+		newcomers[node] = true
+	for node in recorded.values():
+		newcomers.erase(node)
 	var holders := holders_in(scene, nodes)
 	for path in holders:
 		# A setter may free somebody.
@@ -434,7 +440,7 @@ static func put_back(scene: Node, notes: Dictionary, nodes: Dictionary) -> void:
 			for variable in known.get(FOUND_AGAIN, []):
 				_give_back_unless_found(holders[path], variable, nodes.get(known.get(variable)))
 				known.erase(variable)
-			_give_back(holders[path], known, nodes, path.begins_with("/"))
+			_give_back(holders[path], known, nodes, newcomers, path.begins_with("/"))
 
 
 # A crate that a script holds before a hero, and not below him, would push him out of the world, and a horse and its rider would hold each
@@ -488,7 +494,7 @@ static func tell_first(made: Dictionary, notes: Dictionary, nodes: Dictionary) -
 	for path in made:
 		if (notes.has(path) and not nodes.has(path) and is_instance_valid(made[path])
 				and ProjectFiles.is_own_script(made[path].get_script())):
-			_give_back(made[path], notes[path], nodes, false)
+			_give_back(made[path], notes[path], nodes, {}, false)
 
 
 # Before _ready, in which scripts show on the screen what is in the bag. Only lists of the project's resources: no setter hears of
@@ -537,14 +543,14 @@ static func _tells_only_of_resources(note: Variant) -> bool:
 
 
 # `is_outside`: an autoload knows better whom it has by now.
-static func _give_back(holder: Node, notes: Dictionary, nodes: Dictionary, is_outside: bool) -> void:
+static func _give_back(holder: Node, notes: Dictionary, nodes: Dictionary, newcomers: Dictionary, is_outside: bool) -> void:
 	for variable in _may_hold_nodes(holder.get_script()):
 		var then = notes.get(variable)
 		var now = holder.get(variable)
-		# An empty one only after _ready: a spawner takes the first wave out of it there.
+		# An empty one only after _ready: a spawner takes the first wave out of it there. Numbers that _ready has put there begin anew.
 		if (_is_list(now) and then is Dictionary
-				and ((_is_bag(now) and holder.is_node_ready()) or not _all_below(then).all(is_same.bind(NOBODY)))):
-			_fill(now, _found(then, now, nodes))
+				and ((holder.is_node_ready() and not _is_of_numbers(now)) or not _all_below(then).all(is_same.bind(NOBODY)))):
+			_fill(now, _found(then, now, nodes, newcomers))
 			if now is Array and holder.is_inside_tree() and now.any(func(each): return each is Node) and _has_each_once(now):
 				_keep_each_once(now, holder.get_tree())
 		elif _is_list(now) and _all_in(now).any(_is_gone):
@@ -577,8 +583,8 @@ static func _has_each_once(list: Array) -> bool:
 	return once.size() == list.size()
 
 
-# Place in the list -> what was there.
-static func _found(then: Dictionary, now: Variant, nodes: Dictionary) -> Dictionary:
+# Place in the list -> what was there, and which newcomers scripts have put into it.
+static func _found(then: Dictionary, now: Variant, nodes: Dictionary, newcomers := {}) -> Dictionary:
 	var found := {}
 	var places := _places_in(now)
 	for place in then:
@@ -586,13 +592,17 @@ static func _found(then: Dictionary, now: Variant, nodes: Dictionary) -> Diction
 		var before = now[place] if places.has(place) else null
 		if note is Dictionary:
 			found[place] = before if _is_list(before) else []
-			_fill(found[place], _found(note, found[place], nodes))
+			_fill(found[place], _found(note, found[place], nodes, newcomers))
 		elif note is Array:
 			found[place] = ProjectFiles.find(note)
 		elif is_same(note, NOBODY):
 			found[place] = null
 		elif _is_there(nodes.get(note)) or is_instance_valid(before):
 			found[place] = nodes[note] if _is_there(nodes.get(note)) else before
+	for place in places if newcomers else []:
+		if _all_below(now[place]).any(func(each): return newcomers.has(each)) and not found.values().has(now[place]):
+			# The places of an Array only say in which order all come.
+			found[place if found.get(place) == null or now is Dictionary else now[place]] = now[place]
 	return found
 
 
@@ -617,6 +627,11 @@ static func _is_list(value: Variant) -> bool:
 # A list with nothing but resources in it, or empty.
 static func _is_bag(value: Variant) -> bool:
 	return _is_list(value) and _all_below(value).all(func(each): return typeof(each) == TYPE_NIL or _is_resource(each))
+
+
+static func _is_of_numbers(list: Variant) -> bool:
+	var all := _all_below(list)
+	return not all.is_empty() and all.all(_is_plain)
 
 
 # Others can't be found again, or are noted with whom scripts know.

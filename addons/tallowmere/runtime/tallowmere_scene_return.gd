@@ -558,7 +558,7 @@ func _make_all_as_it_was() -> void:
 	if not _is_loaded:
 		KeptByScripts.forget_what_is_new(_scene, _record.kept, _everybody())
 	# A script that hears of another tab makes the page for it, and frees the one that it has.
-	KeptByScripts.put_back(_scene, _record.kept, _everybody())
+	KeptByScripts.put_back(_scene, _record.kept, _everybody(), _nodes)
 	# Behind a door, the health on the screen is that of a hero who comes from elsewhere.
 	_numbers_back = _numbers_of_levels() + (_numbers_set_by_machines() if _is_loaded else [])
 	_numbers_kept = _numbers_kept_by_scripts()
@@ -607,7 +607,7 @@ func _let_scripts_know_again() -> void:
 	for path in _nodes:
 		if _about(path).has("connected") and _node_at(path):
 			SceneConnections.put_back(_nodes[path], _about(path).connected, everybody)
-	KeptByScripts.put_back(_scene, _record.kept, everybody)
+	KeptByScripts.put_back(_scene, _record.kept, everybody, _nodes)
 	for region in _nodes.values().filter(func(node): return is_instance_valid(node) and node.has_meta(SceneBeginning.BAKED)):
 		_bake_again(region)
 
