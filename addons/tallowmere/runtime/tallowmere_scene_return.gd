@@ -77,11 +77,11 @@ var _travelling := []
 
 
 # Before the children of the scene are in the tree. Its machines wait for `put_back`, and all others for `let_others_begin`.
-static func prepare(scene: Node, record: Dictionary) -> void:
+static func prepare(scene: Node, record: Dictionary, is_loaded: bool) -> void:
 	SCMachineBase.native_helper(&"hold_newcomers", [true])
 	Outside.expect(record.outside, true)
 	SceneNodes.prepare(scene, record, "", true)
-	KeptByScripts.fill_bags(scene, record)
+	KeptByScripts.fill_bags(scene, record, is_loaded)
 
 
 # The machines of travellers, and those that have come with a newer version of the game.
