@@ -1,8 +1,10 @@
 // How things differ from fresh ones; see the header.
 //
-// A property that differs is noted as a plain value, as the file of a resource, or as what differs within a resource.
+// A property that differs is noted as a plain value, as the file of a resource, or as what differs within a resource. Lists in metadata
+// are noted with the files of the resources in them.
 #include "world/differences.h"
 
+#include "common/addon_script.h"
 #include "common/helper_of.h"
 #include "common/names.h"
 #include "common/nodes.h"
@@ -24,6 +26,8 @@
 
 #include <algorithm>
 #include <optional>
+
+static SCAddonScript noted_values("tallowmere_noted_values.gd");
 
 namespace {
 
@@ -146,6 +150,18 @@ void note_difference(Dictionary &r_differences, const StringName &name, const Va
 	}
 }
 
+/// Such as how many there are of each item in a chest. What the module notes for itself isn't among them.
+void note_list_with_resources(Dictionary &r_differences, const StringName &name, const Variant &now) {
+	if (!resource_in(now) && holds_a_resource(now) && !String(name).begins_with("metadata/tallowmere")) {
+		Dictionary list;
+		list[name] = now;
+		const Dictionary noted = noted_values.call(SC_NAME("all_noted"), list);
+		if (noted.has(name)) {
+			note(r_differences, FILES, name, noted[name]);
+		}
+	}
+}
+
 // ---- Putting back ----
 
 Dictionary part_of(const Dictionary &differences, const char *part) {
@@ -217,6 +233,9 @@ struct Noted {
 		}
 		if (!files.has(name) && stays_its_own(now, then, within.get(name, Variant()))) {
 			return std::nullopt;
+		}
+		if (property.is_metadata && files.has(name) && files[name].get_type() != Variant::STRING) {
+			return noted_values.call(SC_NAME("found"), files[name]);
 		}
 		if (files.has(name) || within.has(name)) {
 			const Ref<Resource> found =
@@ -303,7 +322,11 @@ Dictionary differences(const Object *p_object, const Object *p_fresh) {
 	Dictionary found;
 	const AtRest now(p_object);
 	stored_properties(p_object, p_fresh).for_each([&](const SCStoredProperty &property) {
-		note_difference(found, property.name, now.get(property), read(p_fresh, property));
+		const Variant value = now.get(property), fresh = read(p_fresh, property);
+		note_difference(found, property.name, value, fresh);
+		if (property.is_metadata && (value.get_type() != fresh.get_type() || value != fresh)) {
+			note_list_with_resources(found, property.name, value);
+		}
 	});
 	if (const Node *node = Object::cast_to<Node>(p_object), *fresh = Object::cast_to<Node>(p_fresh); node && fresh) {
 		note_groups(found, node, fresh);

@@ -291,6 +291,59 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 					"func is_well(): return (bullets.all(func(each): return each and each.get_parent() == self)\n"
 					"\t\tand bullets.size() == 3 and get_children().filter(func(each): return "
 					"each.scene_file_path).size() == 4)\n"},
+			{"a pool whose enemies are all out",
+					"var pool := []\n"
+					"func _ready():\n\tfor i in 2:\n\t\tpool.append(load('res://tower.tscn').instantiate())\n"
+					"\t\tadd_child(pool[i])\n"
+					"func play(): pool.clear()\n"
+					"func is_well(): return has_node('Tower') and pool.is_empty()\n"},
+			{"what grows in each bed, and whether it was watered",
+					"var beds: Dictionary[Vector2i, Dictionary] = {}\nvar pots: Array[Dictionary] = []\n"
+					"func play():\n\tadd_child(load('res://tower.tscn').instantiate())\n"
+					"\tbeds[Vector2i(2, 3)] = {plant = $Tower, pot = $House}\n"
+					"\tpots.append({pot = $House, is_watered = true, cells = {7: [0.5]}})\n"
+					"func is_well(): return (beds == {Vector2i(2, 3): {plant = $Tower, pot = $House}}\n"
+					"\t\tand pots == [{pot = $House, is_watered = true, cells = {7: [0.5]}}])\n"},
+			{"how many there are of each thing in the bag, on the screen",
+					"var bag: Dictionary[Resource, int] = {}\nvar slots := []\nvar shown := 0\n"
+					"func _ready(): shown = bag.get(load('res://coin.tscn'), 0)\n"
+					"func play():\n\tbag[load('res://coin.tscn')] = 3\n\tshown = 3\n"
+					"\tslots = [{thing = load('res://coin.tscn'), count = 3}, {thing = null, count = 0}]\n"
+					"func is_well(): return (shown == 3 and bag == {load('res://coin.tscn'): 3}\n"
+					"\t\tand slots == [{thing = load('res://coin.tscn'), count = 3}, {thing = null, count = 0}])\n"},
+			{"what a chest has in its metadata",
+					"var counts: Dictionary[Resource, int] = {}\nvar best: Resource\n"
+					"func _ready():\n\tif $House.has_meta('counts'): counts = $House.get_meta('counts')\n"
+					"\tif $House.has_meta('best'): best = $House.get_meta('best')\n"
+					"func play():\n\tbest = load('res://coin.tscn')\n\tcounts[best] = 3\n"
+					"\t$House.set_meta('counts', counts)\n\t$House.set_meta('best', best)\n"
+					"\t$House.set_meta('rows', [{thing = best}])\n"
+					"func is_well(): return (is_same($House.get_meta('counts'), counts) and counts.values() == [3]\n"
+					"\t\tand best == load('res://coin.tscn') and $House.get_meta('rows') == [{thing = best}])\n"},
+			{"a bag whose places were all the same at first",
+					"const NOTHING := {thing = null, count = 0}\nvar bag := [{}, {}]\nvar belt := [NOTHING, NOTHING]\n"
+					"func _ready(): bag.fill({thing = null, count = 0})\n"
+					"func play(): for all in [bag, belt]: for i in 2: all[i] = {thing = load('res://coin.tscn'), count "
+					"= i}\n"
+					"func is_well(): return [bag, belt].all(func(all): return (all[0].count == 0 and all[1].count == "
+					"1\n"
+					"\t\tand all[0].thing == load('res://coin.tscn')))\n"},
+			{"how much each enemy bears",
+					"var foes := []\n"
+					"func _ready():\n\tfor each in $House.get_children(): foes.append({foe = each, bears = 3})\n"
+					"func play(): foes[1].bears = 1\n"
+					"func is_well(): return foes == [{foe = $House/Hall, bears = 3}, {foe = $House/Cellar, bears = "
+					"1}]\n"},
+			{"a chest that was filled only once",
+					"var chest := []\nfunc _ready():\n\tif has_meta('is_full'): return\n\tset_meta('is_full', true)\n"
+					"\tchest = [load('res://coin.tscn'), load('res://tower.tscn')]\n"
+					"func play(): chest.pop_back()\n"
+					"func is_well(): return chest == [load('res://coin.tscn')]\n"},
+			{"the last of several potions",
+					"var bag := {load('res://coin.tscn'): 2}\nvar slots := [{thing = load('res://coin.tscn'), count = "
+					"2}]\n"
+					"func play():\n\tbag.clear()\n\tslots[0] = {thing = null, count = 0}\n"
+					"func is_well(): return bag == {} and slots == [{thing = null, count = 0}]\n"},
 			{"what an autoload and a hero both have",
 					"func _ready():\n\tvar tower = load('res://tower.tscn').instantiate()\n"
 					"\ttower.set_meta('about', $/root/Game.hero)\n\tadd_child(tower)\n"
@@ -520,6 +573,71 @@ func seen(): return get_children().filter(func(each): return "plant" in each.sce
 	memdelete(game);
 }
 
+// But a list that the player has changed is as it was.
+TEST_F(KeptByScriptsTest, AShopHasThePricesOfTheNewestVersion) {
+	file("res://rod.tscn", put_plain("Rod"));
+	for (const bool is_sold : {false, true}) {
+		tree->set_meta("price", 5);
+		Node *top = put("Level");
+		put("Hero", top, Vector2(), hero_design);
+		top->set_script(compiled("extends Node2D\nvar wares := [{thing = load('res://rod.tscn'), count = 3,\n"
+								 "\tprice = Engine.get_main_loop().get_meta('price', 5)}]\n"
+								 "func sell(): wares[0].count -= 1\n"
+								 "func told(): return [wares[0].count, wares[0].price]\n"));
+		enter(top);
+		if (is_sold) {
+			scene()->call("sell");
+		}
+		// Also where that has been loaded already.
+		for (int round = 0; round < 2; round++) {
+			save();
+			tree->set_meta("price", 8);
+			expect_loaded([&](const char *how) {
+				EXPECT_EQ(scene()->call("told"), Variant(is_sold ? Array::make(2, 5) : Array::make(3, 8)))
+						<< how << round;
+			});
+		}
+	}
+	tree->remove_meta("price");
+}
+
+// Scripts list them in _ready with those who were there before.
+TEST_F(KeptByScriptsTest, AnAnimalThatWasBoughtElsewhereIsInItsPen) {
+	Node *game = autoload("Game", compiled("extends Node\nvar animals := []"));
+	for (const char *name : {"Hen", "Cow", "Calf"}) {
+		file(("res://" + std::string(name) + ".tscn").c_str(), put(name));
+	}
+	const struct {
+		const char *script;
+		Array left;
+	} cases[] = {
+			{"pen.clear()", Array::make("Cow")},
+			{"pen.pop_front(); add('Calf')", Array::make("Calf", "Cow")},
+			{"add('Calf')", Array::make("Hen", "Calf", "Cow")},
+	};
+	for (const auto &[script, left] : cases) {
+		game->set("animals", Array::make("Hen"));
+		Node *top = put("Level");
+		put("Hero", top, Vector2(), hero_design);
+		top->set_script(compiled("extends Node2D\nvar pen: Array[Node] = []\n"
+								 "func _ready(): for each in $/root/Game.animals: add(each)\n"
+								 "func add(name):\n\tpen.append(load('res://%s.tscn' % name).instantiate())\n"
+								 "\tadd_child(pen.back())\n"
+								 "func play(): " +
+				std::string(script) + "\nfunc listed(): return pen.map(func(each): return str(each.name))\n"));
+		enter(top);
+		scene()->call("play");
+		change(CAVE);
+		game->set("animals", Array::make("Hen", "Cow"));
+		for (int visit = 0; visit < 2; visit++) {
+			change(LEVEL);
+			EXPECT_EQ(scene()->call("listed"), Variant(left)) << script << visit;
+			change(CAVE);
+		}
+	}
+	memdelete(game);
+}
+
 // Nobody else would let it down again.
 TEST_F(KeptByScriptsTest, ACrateThatAScriptHoldsUpIsInTheHandOfWhoComesBack) {
 	// It would push him out of the world, unless one of them passes through the other. The script ends only what it had begun.
@@ -573,6 +691,36 @@ TEST_F(KeptByScriptsTest, ABoatHasTheRodThatThePlayerHasByNow) {
 	memdelete(game);
 }
 
+// What the script has put there since its _ready is as it was left, unless it knows of other wares by now.
+TEST_F(KeptByScriptsTest, AShopHasTheWaresThatTheGameKnowsByNow) {
+	Node *game = autoload("Game", compiled("extends Node\nvar wares := []\n"));
+	const Ref<Resource> rod = file("res://rod.tscn", put_plain("Rod")), net = file("res://net.tscn", put_plain("Net"));
+	for (const char *ware : {"each", "{item = each, count = 3}"}) {
+		for (const bool in_shop : {false, true}) {
+			game->set("wares", Array::make(rod));
+			Node *top = put("Level");
+			put("Hero", top, Vector2(), hero_design);
+			Node *shop = in_shop ? put("Shop", top) : top;
+			shop->set_script(compiled("extends Node2D\nvar wares := []\nfunc _ready():\n"
+									  "\tfor each in $/root/Game.wares: wares.append(" +
+					std::string(ware) + ")\n"));
+			enter(top);
+			const auto wares = [&] { return Array((in_shop ? in_scene("Shop") : scene())->get("wares")); };
+			for (int visit = 0; visit < 2; visit++) {
+				wares().clear();
+				change(CAVE);
+				change(LEVEL);
+				EXPECT_EQ(wares().size(), 0) << ware << in_shop << visit;
+			}
+			change(CAVE);
+			game->set("wares", Array::make(rod, net));
+			change(LEVEL);
+			EXPECT_EQ(wares().size(), 2) << ware << in_shop;
+		}
+	}
+	memdelete(game);
+}
+
 // It was filled with as much as the last time, but some of that was used up meanwhile.
 TEST_F(KeptByScriptsTest, TheBarShowsWhatIsInTheBagBehindADoor) {
 	Node *bag = autoload("Bag",
@@ -581,12 +729,15 @@ TEST_F(KeptByScriptsTest, TheBarShowsWhatIsInTheBagBehindADoor) {
 	Node *top = put("Level");
 	put("Hero", top, Vector2(), hero_design);
 	below(below(top, "CanvasLayer", "Screen"), "HBoxContainer", "Bar")
-			->set_script(
-					compiled("extends HBoxContainer\nfunc _ready():\n\t$/root/Bag.changed.connect(fill)\n\tfill()\n"
-							 "func fill():\n\tfor each in get_children(): each.queue_free()\n"
-							 "\tfor each in $/root/Bag.things:\n\t\tvar slot = Button.new()\n"
-							 "\t\tslot.text = each\n\t\tadd_child(slot)\n"
-							 "func shown(): return get_children().map(func(slot): return slot.text)\n"));
+			->set_script(compiled(
+					"extends HBoxContainer\nvar slots := []\n"
+					"func _ready():\n\t$/root/Bag.changed.connect(fill)\n\tfill()\n"
+					"func fill():\n\tfor each in get_children(): each.queue_free()\n\tslots.clear()\n"
+					"\tfor each in $/root/Bag.things:\n\t\tvar slot = Button.new()\n"
+					"\t\tslot.text = each\n\t\tadd_child(slot)\n\t\tslots.append({thing = each, slot = slot})\n"
+					"func known(): return slots.map(func(each): return each.thing if each.slot.text == each.thing else "
+					"'')\n"
+					"func shown(): return get_children().map(func(slot): return slot.text)\n"));
 	bag->call("have", Array::make("key"));
 	enter(top);
 	for (const Array &found : {Array::make("crown"), Array(), Array::make("lamp", "rope")}) {
@@ -596,6 +747,12 @@ TEST_F(KeptByScriptsTest, TheBarShowsWhatIsInTheBagBehindADoor) {
 		bag->call("have", found);
 		change(LEVEL);
 		EXPECT_EQ(in_scene("Screen/Bar")->call("shown"), Variant(found));
+	}
+	for (const Array &left : {Array::make("rope"), Array()}) {
+		change(CAVE);
+		bag->call("have", left);
+		change(LEVEL);
+		EXPECT_EQ(in_scene("Screen/Bar")->call("known"), Variant(left));
 	}
 	memdelete(bag);
 }
@@ -1013,6 +1170,22 @@ TEST_F(KeptByScriptsTest, AScriptGoesOnWritingIntoTheTableOfAMachine) {
 	expect("at first");
 	save();
 	expect_loaded(expect);
+}
+
+// Else no variable of that type takes it back.
+TEST_F(KeptByScriptsTest, AMachineKnowsOfWhichTypeAListWas) {
+	file("res://coin.tscn", put_plain("Coin"));
+	Node *top = put("Level");
+	put("Player", top, Vector2(),
+			design(Array::make(state("Standing", Array())), Array::make(variable("bag", Array()))))
+			->set_script(compiled("extends Node2D\nvar bag: Array[PackedScene] = []\n"
+								  "func _ready(): if $Machine.get_value('bag'): bag = $Machine.get_value('bag')\n"
+								  "func find():\n\tbag.append(load('res://coin.tscn'))\n"
+								  "\t$Machine.set_value('bag', bag)\n\treturn bag.size()\n"));
+	enter(top);
+	EXPECT_EQ(in_scene("Player")->call("find"), Variant(1));
+	save();
+	expect_loaded([&](const char *how) { EXPECT_EQ(in_scene("Player")->call("find"), Variant(2)) << how; });
 }
 
 // Scripts ask there which way is free, or how many blocks are left.

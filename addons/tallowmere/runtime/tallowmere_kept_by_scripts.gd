@@ -8,6 +8,7 @@
 # find again by themselves.
 extends RefCounted
 
+const NotedValues := preload("tallowmere_noted_values.gd")
 const ProjectFiles := preload("tallowmere_project_files.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const Visit := preload("tallowmere_visit.gd")
@@ -15,6 +16,8 @@ const Visit := preload("tallowmere_visit.gd")
 # In a list, for who wasn't in the tree, and for nobody. No path is like these.
 const ASIDE := "."
 const NOBODY := ".."
+# There, too: what is in a table. Lists have only numbers there.
+const TABLE := "{}"
 # Beside the variables of a holder: those in which its areas and rays will find the same node again. No variable has such a name.
 const FOUND_AGAIN := ":"
 # There, too: scripts had dealt out of its lists, or into them, in _ready.
@@ -297,12 +300,14 @@ static func noted(scene: Node, everybody: SceneNodes, there: SceneNodes, nodes: 
 
 static func _noted_of(holder: Node, path_of: Dictionary, stays: bool, is_saved: bool) -> Dictionary:
 	var notes := {}
+	var first: Dictionary = Visit.now.first_known.get(holder.get_instance_id(), {})
 	for variable in _may_hold_nodes(holder.get_script()):
 		var held = holder.get(variable)
 		var known := _all_below(held).filter(func(value): return path_of.has(value) or (stays and _is_resource(value)))
 		# The last potion may have been drunk.
 		var note = _noted_value(held, path_of, DEEPEST) if known or (stays and _is_bag(held)) else null
-		if note != null and not _is_state_of(holder, held) and not (_is_list(held) and _is_filled_by_areas(holder, known)):
+		if (note != null and not _is_state_of(holder, held)
+				and not (_is_list(held) and (_is_filled_by_areas(holder, known) or _is_as_at_first(held, first.get(variable))))):
 			notes[variable] = note
 			if held is Node and _will_find_again(holder, held):
 				notes.get_or_add(FOUND_AGAIN, []).append(variable)
@@ -310,12 +315,16 @@ static func _noted_of(holder: Node, path_of: Dictionary, stays: bool, is_saved: 
 				_note_passing(notes, variable, held, holder)
 		elif is_saved and stays and typeof(held) == TYPE_NIL:
 			notes[variable] = NOBODY
-	var first: Dictionary = Visit.now.first_known.get(holder.get_instance_id(), {})
 	if stays and notes and first:
 		notes[FIRST] = first
 	if notes and holder.get_instance_id() in Visit.now.dealt:
 		notes[DEALT] = true
 	return notes
+
+
+# Where there are numbers beside resources, such as the prices in a shop, another version of the game may have others.
+static func _is_as_at_first(list: Variant, first: Variant) -> bool:
+	return is_same(first, _told_by(list)) and _is_bag(list) and _all_below(list).any(_is_plain)
 
 
 # Whoever comes back does so on foot, elsewhere, and only with what he holds. So he sits in no car any more, no car has a
@@ -370,19 +379,22 @@ static func _knows(node: Node, other: Node) -> bool:
 	return _may_hold_nodes(node.get_script()).any(func(variable): return is_same(node.get(variable), other))
 
 
-# Null for what can't be found again: lists with other things in them, and what goes by objects.
+# A number or a text is alone in a row, since paths are texts, too. Null for what can't be found again, also in a list, and for what goes by
+# nodes.
 static func _noted_value(value: Variant, path_of: Dictionary, deep: int) -> Variant:
 	if _is_resource(value):
 		return ProjectFiles.noted(value)
+	if _is_node_or_nobody(value):
+		return path_of.get(value, ASIDE) if is_instance_valid(value) else NOBODY
 	if not _is_list(value):
-		return (path_of.get(value, ASIDE) if is_instance_valid(value) else NOBODY) if _is_node_or_nobody(value) else null
-	if not deep or (value is Dictionary and value.keys().any(func(key): return key is Object)):
-		return null
+		return [value] if _is_plain(value) else null
 	var notes := {}
 	for place in _places_in(value):
-		notes[place] = _noted_value(value[place], path_of, deep - 1)
-		if notes[place] == null:
+		var key = NotedValues.noted(place) if typeof(place) == TYPE_OBJECT else place
+		var note = _noted_value(value[place], path_of, deep - 1) if deep else null
+		if key == null or note == null:
 			return null
+		notes[key] = {TABLE: note} if value[place] is Dictionary else note
 	return notes
 
 
@@ -430,8 +442,14 @@ static func aside_in(scene: Node, notes: Dictionary, nodes: Dictionary) -> Array
 	return aside
 
 
-# `nodes`: those in the scene, by their paths. Players may have changed a saved game: nothing else gets into a variable.
-static func put_back(scene: Node, notes: Dictionary, nodes: Dictionary) -> void:
+# `nodes`: those in the scene, by their paths, and `recorded`: those of them that the record knows. Players may have changed a saved game:
+# nothing else gets into a variable.
+static func put_back(scene: Node, notes: Dictionary, nodes: Dictionary, recorded: Dictionary) -> void:
+	var newcomers := {}
+	for node in nodes.values():
+		newcomers[node] = true
+	for node in recorded.values():
+		newcomers.erase(node)
 	var holders := holders_in(scene, nodes)
 	for path in holders:
 		# A setter may free somebody.
@@ -445,7 +463,7 @@ static func put_back(scene: Node, notes: Dictionary, nodes: Dictionary) -> void:
 			for variable in known.get(FOUND_AGAIN, []):
 				_give_back_unless_found(holders[path], variable, nodes.get(known.get(variable)))
 				known.erase(variable)
-			_give_back(holders[path], known, nodes, path.begins_with("/"))
+			_give_back(holders[path], known, nodes, newcomers, path.begins_with("/"))
 
 
 # A crate that a script holds before a hero, and not below him, would push him out of the world, and a horse and its rider would hold each
@@ -480,18 +498,41 @@ static func note_first_known(holder: Node, scene: Node) -> void:
 		if note != null:
 			known[variable] = note
 	if known:
-		Visit.now.first_known[holder.get_instance_id()] = known
+		Visit.now.first_known.get_or_add(holder.get_instance_id(), {}).merge(known, true)
+	_note_first_lists(holder)
+
+
+# What tells of each. A list that they were only given back counts as what they had put there by themselves.
+static func _note_first_lists(holder: Node) -> void:
+	var id := holder.get_instance_id()
+	for variable in _may_hold_nodes(holder.get_script()):
+		if _is_list(holder.get(variable)):
+			var told := _told_by(holder.get(variable))
+			Visit.now.first_known.get_or_add(id, {}).get_or_add(variable, Visit.now.lists_given_back.get([id, variable, told], told))
+
+
+# Something else where there are other things in it. Nodes don't count, and 0 stands for nothing.
+static func _told_by(list: Variant) -> int:
+	var all := _all_below(list)
+	var others := all.filter(func(each): return not _is_node_or_nobody(each))
+	return hash(others.map(NotedValues.noted)) if others and not all.all(_is_plain) else 0
 
 
 # Behind a door, what scripts choose in _ready counts where it is something else than the last time, such as a rod that was bought since.
+# But a chest that they leave empty may be one that they fill only once.
 static func forget_what_is_new(scene: Node, notes: Dictionary, nodes: Dictionary) -> void:
 	var holders := holders_in(scene, nodes) if not Visit.now.are_dice_thrown else {}
 	for path in holders:
-		var then: Dictionary = notes.get(path, {}).get(FIRST, {})
-		var now: Dictionary = Visit.now.first_known.get(holders[path].get_instance_id(), {})
-		for variable in now:
-			if then.has(variable) and then[variable] != now[variable]:
-				notes[path].erase(variable)
+		_forget_what_is_new_to(holders[path], notes.get(path, {}))
+
+
+static func _forget_what_is_new_to(holder: Node, notes: Dictionary) -> void:
+	var then: Dictionary = notes.get(FIRST, {})
+	var now: Dictionary = Visit.now.first_known.get(holder.get_instance_id(), {})
+	for variable in now:
+		var is_filled_once: bool = not now[variable] and _tells_only_of_resources(notes.get(variable))
+		if then.has(variable) and [then[variable]] != [now[variable]] and not is_filled_once:
+			notes.erase(variable)
 
 
 # Those who are still to come into the tree ask in _ready for whom they were told of before that. `made`: by their paths.
@@ -499,12 +540,12 @@ static func tell_first(made: Dictionary, notes: Dictionary, nodes: Dictionary) -
 	for path in made:
 		if (notes.has(path) and not nodes.has(path) and is_instance_valid(made[path])
 				and ProjectFiles.is_own_script(made[path].get_script())):
-			_give_back(made[path], notes[path], nodes, false)
+			_give_back(made[path], notes[path], nodes, {}, false)
 
 
 # Before _ready, in which scripts show on the screen what is in the bag. Only lists of the project's resources: no setter hears of
 # those. But whoever deals cards there, or lays out his wares, does so with all that he had at first, and gets his lists after it.
-static func fill_bags(scene: Node, record: Dictionary) -> void:
+static func fill_bags(scene: Node, record: Dictionary, is_loaded: bool) -> void:
 	var laid_out: Array = record.nodes.keys().filter(func(path): return record.nodes[path].has("made")
 		).map(func(path): return path.get_base_dir())
 	for path in record.kept:
@@ -512,9 +553,17 @@ static func fill_bags(scene: Node, record: Dictionary) -> void:
 		if not holder or not (holder == scene or scene.is_ancestor_of(holder)):
 			continue
 		if path in laid_out or record.kept[path].has(DEALT):
-			holder.ready.connect(_fill_bags_of.bind(holder, record.kept[path]), CONNECT_ONE_SHOT)
+			holder.ready.connect(_fill_bags_once_ready.bind(holder, record.kept[path].duplicate(), is_loaded), CONNECT_ONE_SHOT)
 		else:
 			_fill_bags_of(holder, record.kept[path])
+
+
+# Where there is something new in them behind a door, it isn't known yet whether that was by chance.
+static func _fill_bags_once_ready(holder: Node, notes: Dictionary, is_loaded: bool) -> void:
+	_note_first_lists(holder)
+	if not is_loaded:
+		_forget_what_is_new_to(holder, notes)
+	_fill_bags_of(holder, notes)
 
 
 static func _fill_bags_of(holder: Node, notes: Dictionary) -> void:
@@ -523,6 +572,7 @@ static func _fill_bags_of(holder: Node, notes: Dictionary) -> void:
 		var now = holder.get(variable)
 		if then is Dictionary and _tells_only_of_resources(then) and _is_bag(now):
 			_fill(now, _found(then, now, {}))
+			Visit.now.lists_given_back[[holder.get_instance_id(), variable, _told_by(now)]] = notes.get(FIRST, {}).get(variable)
 
 
 # Holder -> variable -> a copy of that list.
@@ -548,14 +598,14 @@ static func _tells_only_of_resources(note: Variant) -> bool:
 
 
 # `is_outside`: an autoload knows better whom it has by now.
-static func _give_back(holder: Node, notes: Dictionary, nodes: Dictionary, is_outside: bool) -> void:
+static func _give_back(holder: Node, notes: Dictionary, nodes: Dictionary, newcomers: Dictionary, is_outside: bool) -> void:
 	for variable in _may_hold_nodes(holder.get_script()):
 		var then = notes.get(variable)
 		var now = holder.get(variable)
-		# An empty one only after _ready: a spawner takes the first wave out of it there.
+		# An empty one only after _ready: a spawner takes the first wave out of it there. Numbers that _ready has put there begin anew.
 		if (_is_list(now) and then is Dictionary
-				and ((_is_bag(now) and holder.is_node_ready()) or not _all_below(then).all(is_same.bind(NOBODY)))):
-			_fill(now, _found(then, now, nodes))
+				and ((holder.is_node_ready() and not _is_of_numbers(now)) or not _all_below(then).all(is_same.bind(NOBODY)))):
+			_fill(now, _found(then, now, nodes, newcomers))
 			if now is Array and holder.is_inside_tree() and now.any(func(each): return each is Node) and _has_each_once(now):
 				_keep_each_once(now, holder.get_tree())
 		elif _is_list(now) and _all_in(now).any(_is_gone):
@@ -588,22 +638,34 @@ static func _has_each_once(list: Array) -> bool:
 	return once.size() == list.size()
 
 
-# Place in the list -> what was there.
-static func _found(then: Dictionary, now: Variant, nodes: Dictionary) -> Dictionary:
+# Place in the list -> what was there, and which newcomers scripts have put into it.
+static func _found(then: Dictionary, now: Variant, nodes: Dictionary, newcomers := {}) -> Dictionary:
 	var found := {}
 	var places := _places_in(now)
-	for place in then:
-		var note = then[place]
-		var before = now[place] if places.has(place) else null
+	var before = null
+	for key in then:
+		var place = NotedValues.found(key)
+		var note = then[key]
+		var last = before
+		before = now[place] if places.has(place) else null
+		if place == null:
+			continue
 		if note is Dictionary:
-			found[place] = before if _is_list(before) else []
-			_fill(found[place], _found(note, found[place], nodes))
+			# Other variables may know that list, too. But `fill` puts the same one in all places.
+			var is_own: bool = _is_list(before) and not before.is_read_only() and not is_same(before, last)
+			# Older records don't say which is a table.
+			found[place] = before if is_own else [] if note.keys() == range(note.size()) else {}
+			_fill(found[place], _found(note.get(TABLE, note), found[place], nodes, newcomers))
 		elif note is Array:
-			found[place] = ProjectFiles.find(note)
+			found[place] = note[0] if note.size() == 1 else ProjectFiles.find(note)
 		elif is_same(note, NOBODY):
 			found[place] = null
 		elif _is_there(nodes.get(note)) or is_instance_valid(before):
 			found[place] = nodes[note] if _is_there(nodes.get(note)) else before
+	for place in places if newcomers else []:
+		if _all_below(now[place]).any(func(each): return newcomers.has(each)) and not found.values().has(now[place]):
+			# The places of an Array only say in which order all come.
+			found[place if found.get(place) == null or now is Dictionary else now[place]] = now[place]
 	return found
 
 
@@ -625,9 +687,15 @@ static func _is_list(value: Variant) -> bool:
 	return value is Array or value is Dictionary
 
 
-# A list with nothing but resources in it, or empty.
+# A list of resources, also with numbers beside them, or empty.
 static func _is_bag(value: Variant) -> bool:
-	return _is_list(value) and _all_below(value).all(func(each): return typeof(each) == TYPE_NIL or _is_resource(each))
+	return (_is_list(value) and not _is_of_numbers(value)
+			and _all_below(value).all(func(each): return typeof(each) == TYPE_NIL or _is_resource(each) or _is_plain(each)))
+
+
+static func _is_of_numbers(list: Variant) -> bool:
+	var all := _all_below(list)
+	return not all.is_empty() and all.all(_is_plain)
 
 
 # Others can't be found again, or are noted with whom scripts know.
@@ -645,8 +713,11 @@ static func _all_in(value: Variant) -> Array:
 	return value if value is Array else value.values() if value is Dictionary else [value]
 
 
+# Also the resources by which a table tells how many there are of each.
 static func _all_below(value: Variant, deep := DEEPEST) -> Array:
 	var all := []
+	if value is Dictionary:
+		all.append_array(value.keys().filter(_is_resource))
 	for each in _all_in(value):
 		all.append_array(_all_below(each, deep - 1) if _is_list(each) and deep else [each])
 	return all

@@ -6,9 +6,12 @@ extends RefCounted
 
 const ProjectFiles := preload("tallowmere_project_files.gd")
 
-# A table with one of these in it stands for a resource or a node.
+# A table with one of these in it stands for a resource, a node, or a list or table that only takes things of one type.
 const FILE := "tallowmere_file"
 const NODE := "tallowmere_node"
+const TYPE := "tallowmere_type"
+# There, too: what is in that list.
+const LIST := "tallowmere_list"
 
 # Lists that lie deeper in each other go round in a circle.
 const DEEPEST := 50
@@ -41,7 +44,7 @@ static func outlives_its_scene(value: Variant) -> bool:
 static func all_found(notes: Dictionary, nodes := {}) -> Dictionary:
 	var values := {}
 	for name in notes:
-		var value = _found(notes[name], nodes)
+		var value = found(notes[name], nodes)
 		if value != null or notes[name] == null:
 			values[name] = value
 	return values
@@ -93,10 +96,10 @@ static func noted(value: Variant, path_of := {}) -> Variant:
 
 static func _with_notes(value: Variant, path_of: Dictionary) -> Variant:
 	match typeof(value):
-		TYPE_ARRAY:
-			return value.map(_with_notes.bind(path_of))
-		TYPE_DICTIONARY:
-			return _table_of(value, _with_notes.bind(path_of))
+		TYPE_ARRAY, TYPE_DICTIONARY:
+			var turned := _with_notes.bind(path_of)
+			var notes = value.map(turned) if value is Array else _table_of(value, turned)
+			return {TYPE: _type_of(value).map(noted), LIST: notes} if value.is_typed() else notes
 		TYPE_OBJECT:
 			return _note_of(value, path_of) if is_instance_valid(value) else null
 		TYPE_CALLABLE, TYPE_SIGNAL, TYPE_RID:
@@ -111,18 +114,40 @@ static func _note_of(thing: Object, path_of: Dictionary) -> Variant:
 	return of_node(path_of[thing]) if path_of.has(thing) else null
 
 
-static func _found(note: Variant, nodes: Dictionary) -> Variant:
+# `nodes`: those in the scene, by their paths. Null for what isn't there any more.
+static func found(note: Variant, nodes := {}) -> Variant:
 	# Nothing is noted in lists and tables with a type.
 	if not (note is Array or note is Dictionary) or note.is_typed():
 		return note
 	if note is Array:
-		return note.map(_found.bind(nodes))
+		return note.map(found.bind(nodes))
 	if note.has(FILE):
 		return ProjectFiles.find(note[FILE])
 	if note.has(NODE):
 		var node = nodes.get(note[NODE])
 		return node if is_instance_valid(node) else null
-	return _table_of(note, _found.bind(nodes))
+	if note.has(TYPE):
+		return _typed(found(note.get(LIST), nodes), found(note[TYPE]))
+	return _table_of(note, found.bind(nodes))
+
+
+# A table's keys have one, and its values.
+static func _type_of(list: Variant) -> Array:
+	if list is Array:
+		return [list.get_typed_builtin(), list.get_typed_class_name(), list.get_typed_script()]
+	return [list.get_typed_key_builtin(), list.get_typed_key_class_name(), list.get_typed_key_script(),
+			list.get_typed_value_builtin(), list.get_typed_value_class_name(), list.get_typed_value_script()]
+
+
+# Players may have changed a saved game.
+static func _typed(list: Variant, type: Variant) -> Variant:
+	if not type is Array or not range(0, type.size(), 3).all(func(i): return type[i] is int and type[i + 1] is StringName):
+		return list
+	if list is Array and type.size() == 3:
+		return Array(list, type[0], type[1], type[2])
+	if list is Dictionary and type.size() == 6:
+		return Dictionary(list, type[0], type[1], type[2], type[3], type[4], type[5])
+	return list
 
 
 static func _table_of(table: Dictionary, turned: Callable) -> Dictionary:

@@ -117,7 +117,7 @@ static func arrive(scene: Node, spot := &"", stays_paused := false, saved := {},
 		SCMachineBase.native_helper(&"end_pause_of_the_gone", [scene.get_tree()])
 	var record: Dictionary = saved if saved else Story.now.left_behind.get(scene.scene_file_path, {})
 	if record:
-		load(SCENE_RETURN).prepare(scene, record)
+		load(SCENE_RETURN).prepare(scene, record, not saved.is_empty())
 	SceneBeginning.expect(scene, record, saved.get("age", 0.0))
 	if not saved:
 		put_back = _put_back.bind(record, spot)

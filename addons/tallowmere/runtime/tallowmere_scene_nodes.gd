@@ -370,7 +370,7 @@ static func prepare(top: Node, record: Dictionary, path := "", is_to_run := fals
 		if about.get("properties", {}).get(&"process_mode") is int:
 			node.process_mode = about.properties[&"process_mode"]
 		if has_scripts:
-			_give_metadata(node, about.get("properties", {}))
+			_give_metadata(node, about)
 			if node is TileMapLayer:
 				SceneTiles.hand(node, about)
 		# A machine that begins anew does so with what it knows.
@@ -388,12 +388,19 @@ static func _hand_values(machine: SCMachine, values: Dictionary, top: Node) -> v
 
 # Scripts ask in _ready what they have noted there, such as that the countdown is over. But a list that they have just given a hero is one
 # that an autoload knows as well, so no copy takes its place.
-static func _give_metadata(node: Node, properties: Dictionary) -> void:
-	for property in properties:
+static func _give_metadata(node: Node, about: Dictionary) -> void:
+	var files: Dictionary = about.get("files", {})
+	for property in about.get("properties", {}).keys() + files.keys():
 		if property.begins_with("metadata/") and not property.begins_with("metadata/tallowmere"):
 			var given = node.get(property)
-			if typeof(given) != typeof(properties[property]) or given != properties[property]:
-				node.set(property, properties[property])
+			var then = _found_by(files[property]) if files.has(property) else about.properties[property]
+			if typeof(given) != typeof(then) or given != then:
+				node.set(property, then)
+
+
+# A resource goes by its file, and a list by those of all in it.
+static func _found_by(files: Variant) -> Variant:
+	return ProjectFiles.find([files, {}]) if files is String else NotedValues.found(files)
 
 
 # What is made in a _ready asks for them, too.
@@ -401,7 +408,7 @@ static func _give_metadata_to_what_comes(scene: Node, record: Dictionary) -> voi
 	var tell := func(node: Node) -> void:
 		if not node.owner and scene.is_ancestor_of(node) and not _name_of(node):
 			_number(node, scene)
-			_give_metadata(node, record.nodes.get(_name_of(node), {}).get("properties", {}))
+			_give_metadata(node, record.nodes.get(_name_of(node), {}))
 	var tree := scene.get_tree()
 	tree.node_added.connect(tell)
 	# Behind what they add with call_deferred.

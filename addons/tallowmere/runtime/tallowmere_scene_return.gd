@@ -83,11 +83,11 @@ var _travelling := []
 
 
 # Before the children of the scene are in the tree. Its machines wait for `put_back`, and all others for `let_others_begin`.
-static func prepare(scene: Node, record: Dictionary) -> void:
+static func prepare(scene: Node, record: Dictionary, is_loaded: bool) -> void:
 	SCMachineBase.native_helper(&"hold_newcomers", [true])
 	Outside.expect(record.outside, true)
 	SceneNodes.prepare(scene, record, "", true)
-	KeptByScripts.fill_bags(scene, record)
+	KeptByScripts.fill_bags(scene, record, is_loaded)
 
 
 # The machines of travellers, and those that have come with a newer version of the game.
@@ -571,7 +571,7 @@ func _make_all_as_it_was() -> void:
 	if not _is_loaded:
 		KeptByScripts.forget_what_is_new(_scene, _record.kept, _everybody())
 	# A script that hears of another tab makes the page for it, and frees the one that it has.
-	KeptByScripts.put_back(_scene, _record.kept, _everybody())
+	KeptByScripts.put_back(_scene, _record.kept, _everybody(), _nodes)
 	# Behind a door, the health on the screen is that of a hero who comes from elsewhere.
 	_numbers_back = _numbers_of_levels() + (_numbers_set_by_machines() if _is_loaded else [])
 	_numbers_kept = _numbers_kept_by_scripts()
@@ -645,7 +645,7 @@ func _let_scripts_know_again() -> void:
 	for path in _nodes:
 		if _about(path).has("connected") and _node_at(path):
 			SceneConnections.put_back(_nodes[path], _about(path).connected, everybody, _is_loaded)
-	KeptByScripts.put_back(_scene, _record.kept, everybody)
+	KeptByScripts.put_back(_scene, _record.kept, everybody, _nodes)
 	for region in _nodes.values().filter(func(node): return is_instance_valid(node) and node.has_meta(SceneBeginning.BAKED)):
 		_bake_again(region)
 

@@ -52,8 +52,10 @@ var shown_by := {}
 var are_dice_thrown := true
 # The ids of those whose scripts had changed the lists that they hold.
 var dealt := []
-# Variable -> the resource or the node that a script knew by it then, by the ids of those that have it.
+# Variable -> the resource or the node that a script knew by it then, or what tells of its list, by the ids of those that have it.
 var first_known := {}
+# [id of who has it, variable, what tells of that list] -> what told of it when scripts had filled it by themselves.
+var lists_given_back := {}
 # One-shot Timers that ran then, by their ids -> how often they have run out since.
 var countdowns := {}
 # What scripts had kept in mind until the first time, where that has changed it.
