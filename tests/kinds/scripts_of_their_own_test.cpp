@@ -791,6 +791,8 @@ TEST_F(ScriptsOfTheirOwnTest, LetNoCropGrowBeyondRipe) {
 	top->set_script(compiled("extends Node2D\n"));
 	enter(top);
 	scene()->add_child(instance_of("res://crop.tscn"));
+	// As one does who packs his garden.
+	in_scene("Crop")->set_owner(scene());
 	run(0.3);
 	const auto expect = [&](const char *how) {
 		run(0.3);

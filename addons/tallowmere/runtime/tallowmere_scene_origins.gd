@@ -40,10 +40,26 @@ func note_homes(nodes: Dictionary) -> bool:
 	learn(nodes)
 	var have_other_paths := Visit.now.began_at != INF and _rename_successors(nodes)
 	_note_aside(nodes)
+	var have_homes := _find_homes(nodes)
+	return _note_who_was_adopted(nodes) or have_homes or have_other_paths
+
+
+# So that PackedScene.pack takes it along, a script may have given an owner to what it has made.
+func _note_who_was_adopted(nodes: Dictionary) -> bool:
+	var adopted := nodes.keys().filter(func(path): return (nodes[path].owner and nodes[path].scene_file_path and not knows(path)
+			and not SceneNodes.made_of(nodes[path]) and not SceneNodes.home_of(nodes[path])))
+	for path in adopted:
+		nodes[path].set_meta(SceneNodes.MADE_OF, nodes[path].scene_file_path)
+		for below in _origins.keys().filter(func(each): return (each + "/").begins_with(path + "/")):
+			_origins.erase(below)
+	return not adopted.is_empty()
+
+
+func _find_homes(nodes: Dictionary) -> bool:
 	var lost := paths_below("").filter(func(path): return not nodes.has(path) and not is_aside(path))
 	var gone := lost.filter(func(path): return nodes.has(path.get_base_dir()))
 	if not gone:
-		return have_other_paths
+		return false
 	# Some nodes may have left what is gone.
 	gone += lost.filter(func(path): return not nodes.has(path.get_base_dir()))
 	var many := gone.size()
@@ -59,7 +75,7 @@ func note_homes(nodes: Dictionary) -> bool:
 		if home:
 			SceneNodes.keep_home(node, home)
 			gone.erase(home)
-	return gone.size() < many or have_other_paths
+	return gone.size() < many
 
 
 # Once a script has freed the hero's first gun, the next one may have its name. But the scene's file will bring the first one again.
