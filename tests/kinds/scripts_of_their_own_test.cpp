@@ -1595,6 +1595,104 @@ func plants(): return get_children().filter(func(each): return "plant" in each.s
 	memdelete(game);
 }
 
+// Each time they make another one, with others in it, and the player comes back to the one that he knows.
+TEST_F(ScriptsOfTheirOwnTest, LeaveADungeonAsItWas) {
+	file("res://bat.tscn", put("Bat"));
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), hero_design);
+	const Ref<TileSet> tiles = make("TileSet");
+	tiles->add_source(make("TileSetAtlasSource"), 1);
+	below(top, "TileMapLayer", "Floor", {{"tile_set", tiles}});
+	top->set_script(compiled(R"(extends Node2D
+func _ready():
+	var many = $Floor.get_tree().root.get_meta("many") + randi() % 1
+	for x in many:
+		$Floor.set_cell(Vector2i(x, many), 1, Vector2i())
+		var bat = load("res://bat.tscn").instantiate()
+		bat.position = Vector2(x, many)
+		add_child(bat)
+func seen(): return [$Floor.get_used_cells().size(), get_children().filter(func(each): return each.position.y > 1).size()]
+)"));
+	tree->get_root()->set_meta("many", 4);
+	enter(top);
+	change(CAVE);
+	tree->get_root()->set_meta("many", 7);
+	change(LEVEL);
+	run(0.1);
+	EXPECT_EQ(scene()->call("seen"), Variant(Array::make(4, 4)));
+	tree->get_root()->remove_meta("many");
+}
+
+// The player has planted some, and they know nothing of that. Nor do those whom he has beaten come again.
+TEST_F(ScriptsOfTheirOwnTest, LeaveTheTreesThatThePlayerHasPlanted) {
+	file("res://tree.tscn", put("Tree"));
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), hero_design);
+	top->set_script(compiled(R"(extends Node2D
+func plant(): add_child(load("res://tree.tscn").instantiate())
+func _ready(): for i in get_tree().root.get_meta("many"): plant()
+func trees(): return get_children().filter(func(each): return "tree" in each.scene_file_path)
+)"));
+	for (const bool are_planted : {true, false}) {
+		tree->get_root()->set_meta("many", 3);
+		enter(Object::cast_to<Node>(top->duplicate()));
+		if (are_planted) {
+			scene()->call("plant");
+			scene()->call("plant");
+		} else {
+			Object::cast_to<Node>(Array(scene()->call("trees"))[0])->queue_free();
+		}
+		run(0.1);
+		change(CAVE);
+		tree->get_root()->set_meta("many", 4);
+		change(LEVEL);
+		run(0.1);
+		EXPECT_EQ(Array(scene()->call("trees")).size(), are_planted ? 5 : 2);
+	}
+	memdelete(top);
+	tree->get_root()->remove_meta("many");
+}
+
+// As the scene comes again, those whom _ready has sent make room for those who were there.
+TEST_F(ScriptsOfTheirOwnTest, SendNoNextWaveAsTheSceneComesAgain) {
+	file("res://rat.tscn", put("Rat"));
+	file("res://owl.tscn", put("Owl"));
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), hero_design);
+	put("Wave", top);
+	top->set_script(compiled(R"(extends Node2D
+var left := 0
+func _ready(): send("rat", 3)
+func send(kind, many):
+	for i in many:
+		var foe = load("res://%s.tscn" % kind).instantiate()
+		foe.tree_exited.connect(count)
+		$Wave.add_child(foe)
+		left += 1
+func count():
+	left -= 1
+	if is_inside_tree() and $Wave.get_child_count() == 0: send.call_deferred("owl", 2)
+func beat(many): for i in many: $Wave.get_child(0).free()
+func seen(): return [left] + $Wave.get_children().map(func(each): return each.scene_file_path.get_file())
+)"));
+	enter(top);
+	const auto expect_again = [&](const Array &seen) {
+		const auto expect = [&](const char *how) { EXPECT_EQ(scene()->call("seen"), Variant(seen)) << how; };
+		run(0.1);
+		expect("at first");
+		save();
+		expect_loaded(expect);
+	};
+	scene()->call("beat", 1);
+	expect_again(Array::make(2, "rat.tscn", "rat.tscn"));
+	scene()->call("beat", 2);
+	run(0.1);
+	save();
+	expect_loaded([&](const char *how) {
+		EXPECT_EQ(Array(scene()->call("seen")).slice(1), Array::make("owl.tscn", "owl.tscn")) << how;
+	});
+}
+
 // An autoload knows the animals by their age, and some are bought and sold elsewhere. But a hound who was beaten stays so.
 TEST_F(ScriptsOfTheirOwnTest, HaveThoseInTheBarnWhoBelongToThePlayer) {
 	Node *game = autoload("Game", compiled("extends Node\nvar ages := []"));

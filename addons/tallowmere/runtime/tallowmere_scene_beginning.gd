@@ -9,6 +9,7 @@ const OnceMore := preload("tallowmere_once_more.gd")
 const OwnState := preload("tallowmere_own_state.gd")
 const ProjectFiles := preload("tallowmere_project_files.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
+const SceneTiles := preload("tallowmere_scene_tiles.gd")
 const SetGoing := preload("tallowmere_set_going.gd")
 const Visit := preload("tallowmere_visit.gd")
 
@@ -289,7 +290,7 @@ static func newcomers_in(nodes: Dictionary, record: Dictionary) -> Array:
 	var next := next_ones_in(record)
 	var known := kinds.filter(func(kind): return (_are_as_many(kind, record)
 			or (kinds.count(kind) == 1 and kind in next))) + [""]
-	if ANYTHING in record.first_made:
+	if ANYTHING in record.first_made or (Visit.now.are_dice_thrown and SceneTiles.are_laid_out_anew(nodes, record.nodes)):
 		made.clear()
 	return (made.filter(func(path): return not SceneNodes.made_of(nodes[path]) in known)
 			+ record.sent_away.filter(func(path): return nodes.has(path)))

@@ -63,6 +63,10 @@ var _origins: Origins
 var _nodes := {}
 # What a script keeps for later, such as the level that isn't played.
 var _put_aside := []
+# What hears that somebody has gone, once all others are there.
+var _to_hear: Array[Callable] = []
+# Kind -> how many more of it _ready has made than there were.
+var _fewer := {}
 # The machines that a script or another machine had paused.
 var _paused := []
 # The machines that go on just where they were.
@@ -232,6 +236,8 @@ func _have_all_there() -> void:
 	_put_all_in_place()
 	_put_all_in_order()
 	_silence_those_who_leave()
+	for hear in _to_hear.filter(func(each): return each.is_valid()):
+		hear.call()
 
 
 # Scripts take the house out of the tree as the player goes into the garden, or the map for a battle. As they begin anew, they have the
@@ -271,9 +277,36 @@ func _take_out_who_came_since() -> void:
 		if (node.has_meta(SceneNodes.ONLY_FOR_NOW)
 				or (made and (_about(path).get("made") != made or _about(path).has("is_announced")))):
 			others.append(node)
-	others.map(_take_out)
+	for node in others:
+		if Visit.now.began_at != INF and is_instance_valid(node) and node.is_inside_tree() and SceneNodes.made_of(node):
+			_take_out_quietly(node)
+		else:
+			_take_out(node)
 	if others:
 		_find_nodes()
+
+
+# As the enemies of _ready are taken out, the others aren't there yet. Scripts would send the next wave, or the hero once more. So they only
+# hear of as many as there were less, and later. Of the last one, they had heard before.
+func _take_out_quietly(node: Node) -> void:
+	var made := SceneNodes.made_of(node)
+	if not _fewer.has(made):
+		var then: int = _record.nodes.values().filter(func(about): return about.get("made") == made).size()
+		var now := _nodes.values().filter(func(each): return is_instance_valid(each) and SceneNodes.made_of(each) == made).size()
+		_fewer[made] = now - then if then else 0
+	var above := node.get_parent()
+	for told: Signal in [node.tree_exiting, node.tree_exited, above.child_exiting_tree]:
+		for connection in told.get_connections():
+			var hearing: Object = connection.callable.get_object()
+			if hearing and hearing != node and ProjectFiles.is_own_script(hearing.get_script()):
+				if told.get_object() == node:
+					told.disconnect(connection.callable)
+				if _fewer[made] > 0:
+					_to_hear.append(connection.callable.bind(node) if told.get_object() == above else connection.callable)
+	_fewer[made] -= 1
+	above.set_block_signals(true)
+	_take_out(node)
+	above.set_block_signals(false)
 
 
 # Frees the node. One with the machine that loads the scene, such as a game over that has come since, goes when that is done.

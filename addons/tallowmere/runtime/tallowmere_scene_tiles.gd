@@ -96,6 +96,14 @@ static func _is_laid_out_by_chance(grid: TileMapLayer, first: TileMapLayer, abou
 		return not touched.has(cell) and _tile(grid, cell) != _tile(first, cell))
 
 
+# Whether scripts have made another dungeon than the last time, in which nobody has dug. `nodes`, `notes`: by their paths.
+static func are_laid_out_anew(nodes: Dictionary, notes: Dictionary) -> bool:
+	return nodes.keys().any(func(path):
+		var about: Dictionary = notes.get(path, {})
+		var tiles = about.get("properties", {}).get(&"tile_map_data")
+		return tiles is PackedByteArray and nodes[path] is TileMapLayer and not about.has("changed") and nodes[path].tile_map_data != tiles)
+
+
 # Behind a door: the tiles as they were left, but where scripts paint what they know, or don't any more.
 static func grown(grid: TileMapLayer, fresh: TileMapLayer, about: Dictionary) -> PackedByteArray:
 	var first := _layer(about.painted)
