@@ -392,8 +392,14 @@ TEST_F(ScriptsOfTheirOwnTest, KeepTheBagOnTheScreenAsTheGameIsSavedInTheirPauseM
 		below(hud, "Label", "Quest");
 		below(hud, "Label", "Score", {{"text", "Score: 0"}});
 		below(hud, "Button", "Fire", {{"disabled", true}});
+		below(hud, "OptionButton", "Weapon");
 		layer->set_script(compiled(R"(extends CanvasLayer
-func _ready(): $Menu.hide()
+func _ready():
+	$Menu.hide()
+	var weapon = find_child("Weapon")
+	for each in ["Sword", "Staff"]: weapon.add_item(each)
+	weapon.item_selected.connect(pick)
+func pick(_which): pass
 func open():
 	$Menu.show()
 	get_tree().paused = true
@@ -406,6 +412,7 @@ func open():
 		shown("Quest")->set("text", "Go home");
 		shown("Score")->set("text", "Score: 7");
 		shown("Fire")->set("disabled", false);
+		shown("Weapon")->set("selected", 1);
 		in_scene("Screen")->call("open");
 		save();
 		tree->set_pause(false);
@@ -416,6 +423,7 @@ func open():
 			EXPECT_EQ(shown("Quest")->get("text"), Variant("Go home"));
 			EXPECT_EQ(shown("Score")->get("text"), Variant("Score: 7")) << "which no script knows";
 			EXPECT_EQ(shown("Fire")->get("disabled"), Variant(false));
+			EXPECT_EQ(shown("Weapon")->get("selected"), Variant(1));
 			EXPECT_EQ(in_scene("Screen/Menu")->get("visible"), Variant(false));
 		});
 	}

@@ -778,8 +778,12 @@ func _known_better(path: String, node: Node, fresh: Node, about: Dictionary) -> 
 			properties[look] = node.get(look)
 		else:
 			properties.erase(look)
+	# The first item that scripts add is picked by itself.
+	var picks_first: bool = node is OptionButton and fresh.selected < 0 and looks.get(&"selected") == 0
+	if picks_first:
+		properties.erase(&"selected")
 	for property in CHOICES:
-		if (node.has_signal(CHOICES[property]) and SceneBeginning.is_heard_by_scripts(node, CHOICES[property])
+		if (not (picks_first and property == &"selected") and SceneBeginning.is_heard_by_scripts(node, CHOICES[property])
 				and (property in news or not property in looks or (_is_loaded and not is_same(looks[property], fresh.get(property))))):
 			properties[property] = node.get(property)
 	for look in unseen:
