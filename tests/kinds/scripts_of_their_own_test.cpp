@@ -745,6 +745,27 @@ func lowest(): return get_children().map(func(each): return each.position.y).max
 	});
 }
 
+// The joint in its file stays where it was made, while the truck drives on.
+TEST_F(ScriptsOfTheirOwnTest, HaveATruckKeepItsTrailer) {
+	Node *truck = put("Truck");
+	for (const auto &[name, x] : {std::pair("Cab", 0), {"Trailer", -40}}) {
+		below(truck, "RigidBody2D", name,
+				{{"position", Vector2(x, 0)}, {"gravity_scale", 0.0}, {"linear_velocity", Vector2(100, 0)}});
+	}
+	below(truck, "PinJoint2D", "Hook", {{"node_a", NodePath("../Cab")}, {"node_b", NodePath("../Trailer")}});
+	file("res://truck.tscn", truck);
+	Node *top = put("Level");
+	top->set_script(compiled("extends Node2D"));
+	enter(top);
+	scene()->add_child(instance_of("res://truck.tscn"));
+	run(1);
+	save();
+	expect_loaded([&](const char *how) {
+		run(1);
+		EXPECT_NEAR(place_of("Truck/Cab").x - place_of("Truck/Trailer").x, 40, 5) << how;
+	});
+}
+
 // They only hear once more of what is over: a talk that was read, and a bridge that was let down behind it. Nor are the wolves of then counted
 // twice, in an autoload that isn't saved.
 TEST_F(ScriptsOfTheirOwnTest, HearOfWhatIsOverWithoutATrace) {

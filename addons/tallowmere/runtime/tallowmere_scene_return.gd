@@ -431,15 +431,15 @@ func _put_there(path: String, node: Node, owner_path: Variant) -> void:
 	if not above:
 		above = _scene
 	_nodes[path] = node
-	if SceneNodes.is_joint(node):
-		# Its bodies may come behind it.
-		node.set_meta(SceneNodes.TIED, true)
 	# Else it has come along with the one above it.
 	if node.get_parent() != above:
 		node.owner = null
 		if node.get_parent():
 			node.get_parent().remove_child(node)
 		_make_as_it_came(path, node)
+		if SceneNodes.is_joint(node):
+			# Its bodies may come behind it.
+			node.set_meta(SceneNodes.TIED, true)
 		above.add_child(node)
 		if not is_instance_valid(node):
 			return
