@@ -952,6 +952,40 @@ func seen(): return " ".join(room.get_children().map(func(each): return str(each
 }
 
 // It counts them as they leave.
+// A main scene brings the next level, and that puts its wolves below one of its parts, while the hero stays.
+TEST_F(KeptByScriptsTest, ALevelThatWasBroughtLaterHasAsManyWolves) {
+	file("res://grey_wolf.tscn", put("Wolf"));
+	Node *hero = put("Gerda", nullptr, Vector2(),
+			design(Array::make(state("Playing", Array())), Array::make(variable("gold", 0))));
+	hero->set_script(compiled("extends Node2D\nvar gold := 0\nfunc _ready(): gold = $Machine.get_value('gold')\n"));
+	file("res://gerda.tscn", hero);
+	Node *forest = put("Forest");
+	put("Wolves", forest);
+	forest->set_script(compiled("extends Node2D\nfunc _ready():\n"
+								"\tfor i in 3: $Wolves.add_child(load('res://grey_wolf.tscn').instantiate())\n"));
+	file("res://forest.tscn", forest);
+	Node *top = put("Level");
+	top->set_script(compiled("extends Node2D\nvar cells: Array[Vector2i] = [Vector2i()]\n"
+							 "func _ready(): add_child(load('res://gerda.tscn').instantiate())\n"
+							 "func go(): add_child(load('res://forest.tscn').instantiate())\n"));
+	enter(top);
+	scene()->call("go");
+	in_scene("Forest/Wolves")->get_child(0)->queue_free();
+	machine_in(in_scene("Gerda"))->call("set_value", "gold", 50);
+	const Variant snake = Array::make(Vector2i(1, 0), Vector2i(2, 0));
+	Array(scene()->get("cells")).assign(snake);
+	run(0.1);
+	for (int i = 0; i < 2; i++) {
+		save();
+		expect_loaded([&](const char *how) {
+			ASSERT_TRUE(in_scene("Forest/Wolves")) << how;
+			EXPECT_EQ(in_scene("Forest/Wolves")->get_child_count(), 2) << how;
+			EXPECT_EQ(in_scene("Gerda")->get("gold"), Variant(50)) << how;
+			EXPECT_EQ(scene()->get("cells"), snake) << how;
+		});
+	}
+}
+
 TEST_F(KeptByScriptsTest, AGateStaysShutUntilTheLastOneIsBeaten) {
 	Node *top = put("Level");
 	put("Hero", top, Vector2(), hero_design);

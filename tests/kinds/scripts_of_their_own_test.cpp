@@ -551,6 +551,28 @@ TEST_F(ScriptsOfTheirOwnTest, TellTheEngineOfAnotherSceneOnlyOnceItIsThere) {
 	}
 }
 
+// As the engine's manual shows it. What they show later isn't to be hidden again, as in _ready.
+TEST_F(ScriptsOfTheirOwnTest, GoToAnotherSceneByThemselves) {
+	Node *top = put("Level"), *screen = below(top, "CanvasLayer", "Screen");
+	below(screen, "Button", "Exit");
+	top->set_script(
+			compiled("extends Node2D\nvar code := 0\nfunc _ready():\n\t$Screen/Exit.hide()\n\tcode = randi()\n"));
+	enter(top);
+	change(TITLE);
+	memdelete(scene());
+	Node *level = instance_of(LEVEL);
+	root->add_child(level);
+	tree->set_current_scene(level);
+	run(0.1);
+	in_scene("Screen/Exit")->call("show");
+	const Variant code = scene()->get("code");
+	save();
+	expect_loaded([&](const char *how) {
+		EXPECT_TRUE(in_scene("Screen/Exit")->get("visible")) << how;
+		EXPECT_EQ(scene()->get("code"), code) << how;
+	});
+}
+
 // The level still finds him by name in its _ready. But he begins no fight, and leaves only once.
 TEST_F(ScriptsOfTheirOwnTest, HearNothingOfABossWhoWasBeaten) {
 	Node *game = autoload("Game", compiled("extends Node\nvar fights := 0"));

@@ -201,9 +201,16 @@ static func have_dice(scene: Node) -> bool:
 static func places_known_by(node: Node) -> Dictionary:
 	var places := {}
 	for property in _variables_of(node.get_script()):
-		if not property.usage & PROPERTY_USAGE_STORAGE and typeof(node.get(property.name)) in PLACES:
-			places[property.name] = node.get(property.name)
+		var value = node.get(property.name)
+		if not property.usage & PROPERTY_USAGE_STORAGE and (typeof(value) in PLACES or _is_of_places(value)):
+			places[property.name] = value.duplicate(true) if _is_list(value) else value
 	return places
+
+
+# Such as the cells of a snake.
+static func _is_of_places(list: Variant) -> bool:
+	return (_is_list(list) and not list.is_empty() and _is_plain(list)
+			and (list.keys() if list is Dictionary else list).all(func(each): return typeof(each) in PLACES))
 
 
 # `places`: of the same function, as they were noted.
@@ -216,7 +223,11 @@ static func put_places_back(node: Node, places: Dictionary) -> void:
 # Players may have changed a saved game: only what is of the same type gets in.
 static func _hand(node: Node, variable: StringName, value: Variant) -> void:
 	var now = node.get(variable)
-	if typeof(value) == typeof(now) and value != now:
+	if typeof(value) != typeof(now) or value == now:
+		return
+	if _is_list(now) and not now.is_read_only():
+		now.assign(value)
+	else:
 		node.set(variable, value)
 
 

@@ -81,10 +81,15 @@ static func _hear_of(node: Node) -> void:
 	var scene := node.get_tree().current_scene
 	if node.get_instance_id() == Visit.now.scene or (scene and scene != node and not scene.is_queued_for_deletion()):
 		return
-	if node == scene or _is_running_anew(node) or CarryOver.travelling_machines_in(node):
+	if node == scene or _is_running_anew(node) or CarryOver.travelling_machines_in(node) or (not scene and _is_level(node)):
 		_arrive_by_script(node)
 	else:
 		_arrive_if_it_runs.call_deferred(node)
+
+
+# Once the running one is gone, it is to be known before its scripts have had their _ready.
+static func _is_level(node: Node) -> bool:
+	return node.scene_file_path and not node is CanvasLayer and SceneNodes.are_scripts_in(node)
 
 
 static func _arrive_if_it_runs(node: Variant) -> void:

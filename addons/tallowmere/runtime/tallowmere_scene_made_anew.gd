@@ -32,6 +32,9 @@ func know_again(all: Dictionary, nodes: Dictionary) -> void:
 		var stays: bool = is_instance_valid(node) and not node.is_queued_for_deletion()
 		var made := SceneNodes.made_of(node) if stays else ""
 		var above = nodes.find_key(node.get_parent()) if made else null
+		if above == null and made:
+			# It lies in a part of whoever has just come, such as the wolves of a level.
+			above = all.find_key(node.get_parent())
 		if above == null:
 			continue
 		var places: Array = _awaited.get([above, made], []).filter(func(path): return not nodes.has(path))

@@ -409,6 +409,10 @@ static func _give_metadata_to_what_comes(scene: Node, record: Dictionary) -> voi
 		if not node.owner and scene.is_ancestor_of(node) and not _name_of(node):
 			_number(node, scene)
 			_give_metadata(node, record.nodes.get(_name_of(node), {}))
+			for machine in node.find_children("*", "SCMachine", true, false):
+				var about: Dictionary = record.nodes.get(_name_of(node).path_join(node.get_path_to(machine)), {})
+				if about.has("values"):
+					_hand_values(machine, about.values, node)
 	var tree := scene.get_tree()
 	tree.node_added.connect(tell)
 	# Behind what they add with call_deferred.
