@@ -27,10 +27,10 @@ static func note(node: Node, fresh: Node, about: Dictionary, scene: Node) -> voi
 		return
 	if Move.heading_noted_of(node):
 		about.heading = Move.heading_noted_of(node)
-	if ProjectFiles.is_own_script(node.get_script()) and runs_by_itself(node, scene):
+	if ProjectFiles.is_own_script(node.get_script()) and (runs_by_itself(node, scene) or was_switched(node)):
 		_note(about, "steps", steps_of(node))
 	# Whoever rides was put there by a script, and his own steps would lead him off the horse.
-	if about.has("stands") and ProjectFiles.is_own_script(node.get_script()):
+	if (about.has("stands") or was_switched(node)) and ProjectFiles.is_own_script(node.get_script()):
 		_note(about, "rests", STEPS.keys().filter(func(step): return not _takes(step, node)))
 	if SceneNodes.is_body(node):
 		_note_bearer(node, about, scene)
@@ -62,6 +62,7 @@ static func note(node: Node, fresh: Node, about: Dictionary, scene: Node) -> voi
 			about.ended = Visit.now.countdowns[node.get_instance_id()]
 			_note(about, "before_end", Visit.now.before_ends[node.get_instance_id()])
 		_note(about, "has_sent", Visit.now.spawners.has(node.get_instance_id()))
+		_note(about, "has_rung", Visit.now.rung.has(node.get_instance_id()))
 	elif node is SCDataNode and node.data and node.data.definition:
 		_note(about, "fields", _fields_that_differ(node, fresh))
 	elif node is SCInventory:
@@ -99,9 +100,15 @@ static func note_who_was_stopped(node: Node, about: Dictionary) -> void:
 # Not the parts of a hero: with which of them he begins, his own script knows.
 static func runs_by_itself(node: Node, scene: Node) -> bool:
 	var above := node.get_parent()
-	while above and above != scene and not ProjectFiles.is_own_script(above.get_script()):
+	while above and above != scene and not (SceneNodes.is_body(above) and ProjectFiles.is_own_script(above.get_script())):
 		above = above.get_parent()
 	return node.scene_file_path or above == scene
+
+
+# Shown or hidden since _ready, such as a jetpack that was found, or a weapon that was put away. What it does goes with that.
+static func was_switched(node: Node) -> bool:
+	var first: Dictionary = Visit.now.first_looks.get(node.get_instance_id(), {})
+	return first.has(&"visible") and first[&"visible"] != node.get(&"visible")
 
 
 static func _note(about: Dictionary, what: String, value: Variant) -> void:
@@ -152,11 +159,14 @@ static func put_back(node: Node, fresh: Node, about: Dictionary, scene: Node) ->
 	elif node is AnimationTree:
 		_travel(node, about.get("tree", {}))
 	elif node is Timer:
-		# One that a script has started as the scene came, such as before a race, comes to its end. But enemies that were beaten aren't sent again,
-		# and crops that are brought back aren't to grow beyond ripe.
+		# One that a script has started as the scene came, such as before a race, comes to its end. But a bomb that was put out in time doesn't go
+		# off, enemies that were beaten aren't sent again, and crops that are brought back aren't to grow beyond ripe.
 		if about.has("has_sent"):
 			Visit.now.spawners[node.get_instance_id()] = true
+		if about.has("has_rung"):
+			Visit.now.rung[node.get_instance_id()] = true
 		var is_begun: bool = (is_same(scene, Visit.now.coming) and not node.is_stopped() and not about.has("has_sent")
+				and about.has("has_rung")
 				and SceneNodes.came_with(scene, node)
 				and (about.get("time_left") == 0.0 if fresh.autostart else not about.has("time_left")))
 		# Earlier versions didn't note it.

@@ -70,7 +70,7 @@ const NODE := {
 	"groups": TYPE_DICTIONARY, "steps": TYPE_ARRAY, "rests": TYPE_ARRAY, "heading": TYPE_VECTOR2,
 	"is_current": TYPE_BOOL, "picture": TYPE_ARRAY, "clip": TYPE_ARRAY, "is_held": TYPE_BOOL, "sound": TYPE_ARRAY,
 	"tree": TYPE_DICTIONARY, "plays": TYPE_BOOL, "time_left": TYPE_FLOAT, "ended": TYPE_INT, "before_end": TYPE_DICTIONARY,
-	"has_sent": TYPE_BOOL,
+	"has_sent": TYPE_BOOL, "has_rung": TYPE_BOOL,
 	"fields": TYPE_DICTIONARY, "held": TYPE_ARRAY, "worn_by": TYPE_STRING, "memories": TYPE_DICTIONARY,
 	"safe_since": TYPE_FLOAT, "health": TYPE_FLOAT, "passes_bearer": TYPE_ARRAY, "reach": TYPE_FLOAT,
 	# tallowmere_scene_machines.gd

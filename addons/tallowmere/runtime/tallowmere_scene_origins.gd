@@ -66,7 +66,7 @@ func _find_homes(nodes: Dictionary) -> bool:
 	for path in nodes:
 		var node: Node = nodes[path]
 		var above: String = path.get_base_dir()
-		if knows(path) or SceneNodes.made_of(node) or not nodes.has(above):
+		if ((knows(path) or SceneNodes.made_of(node)) and not _is_out_of_room(node, gone)) or not nodes.has(above):
 			continue
 		# Scripts also put them below what they make with new(), such as all that is sorted by height.
 		if not (knows(above) or SceneNodes.made_of(nodes[above]) or not nodes[above].owner):
@@ -76,6 +76,14 @@ func _find_homes(nodes: Dictionary) -> bool:
 			SceneNodes.keep_home(node, home)
 			gone.erase(home)
 	return gone.size() < many
+
+
+# What leaves an instance of another scene has no owner any more, such as a key that lay in a room. When it is a scene itself, it seems to have
+# been made.
+func _is_out_of_room(node: Node, gone: Array) -> bool:
+	var own := _nodes_in(_origins[""][0])
+	return node.scene_file_path and not node.has_meta(SceneNodes.MADE_OF) and gone.any(func(home):
+		return own[home].name == node.name and own[home].scene_file_path == node.scene_file_path)
 
 
 # Once a script has freed the hero's first gun, the next one may have its name. But the scene's file will bring the first one again.

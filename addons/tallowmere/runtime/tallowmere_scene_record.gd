@@ -376,7 +376,8 @@ func _note(path: String) -> Dictionary:
 	if _connected.has(node):
 		about.connected = _connected[node]
 	OwnState.note(node, fresh, about, _scene)
-	if not _players.has(node):
+	# Where the player swaps heroes, the other one rests.
+	if not _players.has(node) or _players.any(func(other): return other and other != node and not OwnState.is_waiting(other)):
 		OwnState.note_who_was_stopped(node, about)
 	SceneTouches.note(node, about, _everybody.path_of)
 	if node is SCMachine:

@@ -198,8 +198,9 @@ func _go() -> void:
 func _let_players_go() -> void:
 	if not _nodes.keys().any(_is_button_of_new_page):
 		SCMachineBase.native_helper(&"end_pause_by_script", [_scene.get_tree()])
-	Doorway.deciding_players_in(_scene).filter(func(player):
-		return _travelling.has(player) and OwnState.is_waiting(player)).map(OwnState.end_waiting)
+	var players := Doorway.deciding_players_in(_scene)
+	if players.all(OwnState.is_waiting):
+		players.filter(_travelling.has).map(OwnState.end_waiting)
 
 
 # A pause waits for it. But all that was there as he left is only on the screen.
@@ -768,7 +769,9 @@ func _known_better(path: String, node: Node, fresh: Node, about: Dictionary) -> 
 	if _is_loaded and is_same(looks.get(&"visible"), fresh.get(&"visible")):
 		news.erase(&"visible")
 	# In the world, what isn't new is as it was.
-	for look in looks if node is Control else looks.keys().filter(func(each): return each in news or each == &"process_mode"):
+	var was_switched: bool = looks.has(&"visible") and looks[&"visible"] != about.get("properties", {}).get(&"visible", fresh.get(&"visible"))
+	for look in looks if node is Control else looks.keys().filter(func(each):
+			return each in news or (each == &"process_mode" and not was_switched)):
 		var then = about.get("properties", {}).get(look, fresh.get(look))
 		var first = about.get("first_looks", {}).get(look, fresh.get(look))
 		if (_counts(node, look, then, look in news, is_on_screen, is_same(looks[look], fresh.get(look)))

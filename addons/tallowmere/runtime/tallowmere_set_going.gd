@@ -23,6 +23,7 @@ static func let_timers_rest(own: Dictionary, notes: Dictionary, age: float) -> v
 # For the record, once _ready is over. `about`: behind a door, what was noted of it.
 static func hear_timer(timer: Timer, scene: Node, about: Dictionary) -> void:
 	_note_spawner(timer, Visit.now.spawners)
+	_note_last_ring(timer, Visit.now.rung)
 	if timer.one_shot:
 		_count_ends(timer, scene, about)
 
@@ -63,6 +64,14 @@ static func _note_spawner(timer: Timer, spawners: Dictionary) -> void:
 	timer.timeout.connect(func():
 		if not is_instance_valid(Visit.now.coming):
 			look.call_deferred())
+
+
+static func _note_last_ring(timer: Timer, rung: Dictionary) -> void:
+	var id := timer.get_instance_id()
+	var look := func() -> void:
+		if is_instance_valid(timer) and timer.is_stopped():
+			rung[id] = true
+	timer.timeout.connect(func(): look.call_deferred())
 
 
 # As a scene comes again, once its scripts have had their _ready. `others`: the tweens from before that. `age`: for how many seconds the scene

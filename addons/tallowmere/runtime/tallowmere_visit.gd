@@ -62,6 +62,8 @@ var countdowns := {}
 var before_ends := {}
 # The ids of Timers that have sent somebody into the scene. As keys.
 var spawners := {}
+# And of those that stood after they had rung, such as at the end of "3, 2, 1, go!". As keys.
+var rung := {}
 # Which looks they were given back before _ready, by their ids.
 var handed_looks := {}
 # What of that has changed a moment later.
