@@ -767,6 +767,96 @@ func lowest(): return get_children().map(func(each): return each.position.y).max
 	});
 }
 
+// An animation tree has let the bridge down, and paid for it. Whoever stands on that isn't to be thrown into the air.
+TEST_F(ScriptsOfTheirOwnTest, LeaveADrawbridgeDownThatATreeHasMoved) {
+	Node *game = autoload("Game", compiled("extends Node\nvar coins := 0\n"));
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), hero_design);
+	Node *bridge = put("Bridge", top);
+	Node *player = below(bridge, "AnimationPlayer", "Player"), *tree_of = below(bridge, "AnimationTree", "Tree");
+	compiled(R"(extends Node
+static func fill(player, tree):
+	var clips = AnimationLibrary.new()
+	tree.tree_root = AnimationNodeStateMachine.new()
+	for clip in ["up", "down"]:
+		var moves = Animation.new()
+		moves.length = 0.2
+		moves.add_track(Animation.TYPE_VALUE)
+		moves.track_set_path(0, ".:position:y")
+		moves.track_insert_key(0, 0.0, 0.0)
+		moves.track_insert_key(0, 0.2, 100.0 if clip == "down" else 0.0)
+		moves.add_track(Animation.TYPE_METHOD)
+		moves.track_set_path(1, ".")
+		moves.track_insert_key(1, 0.1, {method = clip, args = []})
+		clips.add_animation(clip, moves)
+		var node = AnimationNodeAnimation.new()
+		node.animation = clip
+		tree.tree_root.add_node(clip, node)
+	player.add_animation_library("", clips)
+	tree.anim_player = ^"../Player"
+)")
+			->call("fill", player, tree_of);
+	bridge->set_script(compiled("extends Node2D\nfunc up(): pass\nfunc down(): $/root/Game.coins += 1\n"));
+	enter(top);
+	Object::cast_to<Object>(in_scene("Bridge/Tree")->get("parameters/playback"))->call("start", "up");
+	run(0.3);
+	Object::cast_to<Object>(in_scene("Bridge/Tree")->get("parameters/playback"))->call("start", "down");
+	run(0.5);
+	ASSERT_EQ(place_of("Bridge").y, 100);
+	save();
+	const auto expect = [&](const char *how) {
+		for (int i = 0; i < 10; i++) {
+			run(0.05);
+			EXPECT_EQ(place_of("Bridge").y, 100) << how;
+		}
+		EXPECT_EQ(game->get("coins"), Variant(1)) << how;
+	};
+	expect_loaded(expect);
+	change(CAVE);
+	change(LEVEL);
+	expect("behind a door");
+	memdelete(game);
+}
+
+// They move them in _ready each time: a foe's bar into the level, and the camera below the hero.
+TEST_F(ScriptsOfTheirOwnTest, FindAgainWhatTheyMove) {
+	Node *foe = put("Foe");
+	below(foe, "ProgressBar", "Bar");
+	foe->set_script(compiled("extends Node2D\n@onready var bar = $Bar\n"
+							 "func _ready():\n\tremove_child(bar)\n\tget_parent().add_child.call_deferred(bar)\n"));
+	const Ref<PackedScene> foes = file("res://foe.tscn", foe);
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), hero_design);
+	below(top, "Camera2D", "Camera");
+	for (int i = 0; i < 2; i++) {
+		top->add_child(foes->instantiate(), true);
+	}
+	top->set_script(compiled(R"(extends Node2D
+func _ready(): $Camera.reparent($Hero, false)
+func spawn(): add_child(load("res://foe.tscn").instantiate())
+func seen():
+	var foes = get_children().filter(func(each): return "bar" in each)
+	return [foes.size(), foes.filter(func(each): return is_instance_valid(each.bar) and each.bar.get_parent() == self).size(),
+			find_children("*", "Camera2D", true, false).size()]
+)"));
+	enter(top);
+	scene()->call("spawn");
+	run(0.1);
+	const auto expect = [&](const char *how) {
+		run(0.1);
+		EXPECT_EQ(scene()->call("seen"), Variant(Array::make(3, 3, 1))) << how;
+	};
+	expect("at first");
+	change(CAVE);
+	change(LEVEL);
+	expect("behind a door");
+	save();
+	expect_loaded(expect);
+	change(CAVE);
+	change(LEVEL);
+	expect("behind a loaded game");
+}
+
 // The joint in its file stays where it was made, while the truck drives on.
 TEST_F(ScriptsOfTheirOwnTest, HaveATruckKeepItsTrailer) {
 	Node *truck = put("Truck");

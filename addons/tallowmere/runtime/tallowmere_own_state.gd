@@ -13,6 +13,9 @@ const Visit := preload("tallowmere_visit.gd")
 # What scripts switch off until it is needed, as those of bullets that are used again do in _ready.
 const STEPS := {&"set_process": &"is_processing", &"set_physics_process": &"is_physics_processing",
 		&"set_process_input": &"is_processing_input", &"set_process_unhandled_input": &"is_processing_unhandled_input"}
+# Of an animation tree: the input of a transition. In seconds: as long as no clip is that leads there.
+const CHOSEN := "/current_state"
+const END := 60.0
 # The shapes of ranges. What has a height is mostly somebody's body, which a script makes lower as he ducks: that is over.
 const RANGES := ["CircleShape2D", "SphereShape3D"]
 
@@ -300,22 +303,51 @@ static func _play_clip(player: AnimationPlayer, fresh: Node, clip: Variant) -> v
 		player.play(fresh.autoplay)
 
 
-# Of each part of the tree: in which state it is.
+# Of each part of the tree: in which state it is, and since how many seconds.
 static func _tree_of(tree: AnimationTree) -> Dictionary:
 	var states := {}
 	for property in tree.get_property_list():
-		if property.name.ends_with("/playback"):
-			var playback = tree.get(property.name)
-			if playback is AnimationNodeStateMachinePlayback and playback.get_current_node():
-				states[property.name] = playback.get_current_node()
+		var playback = tree.get(property.name)
+		if playback is AnimationNodeStateMachinePlayback and playback.get_current_node():
+			states[property.name] = [playback.get_current_node(), playback.get_current_play_position()]
+		elif property.name.ends_with(CHOSEN) and playback:
+			# Whatever it leads to has been played by now.
+			states[property.name] = [StringName(playback), END]
 	return states
 
 
+# Earlier versions noted only the state.
 static func _travel(tree: AnimationTree, states: Dictionary) -> void:
+	var seconds := 0.0
 	for part in states:
-		var playback = tree.get(part) if part is String else null
-		if playback is AnimationNodeStateMachinePlayback and playback.get_current_node() != states[part]:
-			playback.start(states[part])
+		var then: Array = states[part] if states[part] is Array and states[part].size() == 2 else [states[part], 0.0]
+		if not part is String or not then[0] is StringName or not then[1] is float:
+			continue
+		var playback = tree.get(part)
+		if playback is AnimationNodeStateMachinePlayback and playback.get_current_node() != then[0]:
+			playback.start(then[0])
+			seconds = maxf(seconds, then[1])
+		elif part.ends_with(CHOSEN) and playback != String(then[0]):
+			tree.set(part.trim_suffix(CHOSEN) + "/transition_request", String(then[0]))
+			seconds = maxf(seconds, then[1])
+	if seconds > 0.0:
+		_advance_unheard(tree, seconds)
+
+
+# What its clips have called and played by then isn't called again, such as a chest that pays.
+static func _advance_unheard(tree: AnimationTree, seconds: float) -> void:
+	var clips: AnimationMixer = tree.get_node_or_null(tree.anim_player) if tree.anim_player else tree
+	var silent := []
+	for name in clips.get_animation_list() if clips else []:
+		var clip := clips.get_animation(name)
+		for i in clip.get_track_count():
+			if clip.track_get_type(i) in [Animation.TYPE_METHOD, Animation.TYPE_AUDIO] and clip.track_is_enabled(i):
+				clip.track_set_enabled(i, false)
+				silent.append([clip, i])
+	tree.advance(0.0)
+	tree.advance(seconds)
+	for track in silent:
+		track[0].track_set_enabled(track[1], true)
 
 
 # Its next rounds are as long as ever.

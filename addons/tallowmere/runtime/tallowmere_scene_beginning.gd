@@ -146,8 +146,20 @@ static func _let_dice_fall(scene: Node, chance: int) -> void:
 		scene.ready.connect(func(): seed(later), CONNECT_ONE_SHOT)
 
 
+# In _ready, scripts put the camera below the hero, and his trail into the level. Each time, it is the same one.
+static func _know_who_moved(scene: Variant, own: Dictionary) -> void:
+	for path in own if is_instance_valid(scene) else {}:
+		var node = own[path]
+		if is_instance_valid(node) and scene.is_ancestor_of(node):
+			var stands := str(scene.get_path_to(node))
+			if stands.get_base_dir() != path.get_base_dir() and not own.has(stands):
+				SceneNodes.keep_home(node, path)
+
+
 # Machines do nothing before that. `notes`: behind a door, those of the last visit.
 static func _note(scene: Node, own: Dictionary, notes: Dictionary) -> void:
+	_know_who_moved(scene, own)
+	_know_who_moved.call_deferred(scene, own)
 	Visit.now.sent_away += own.keys().filter(func(path):
 		return not is_instance_valid(own[path]) or own[path].is_queued_for_deletion())
 	for node in scene.find_children("*", "", true, false):

@@ -446,9 +446,11 @@ static func kind_of(node: Node) -> String:
 # Many scripts ask for each enemy by name in _ready, to listen to him, and would end there. So he goes behind that. Until then he does
 # nothing, and whoever counts the enemies doesn't find him, unless he `is_replaced`. `silent`: of `_silence`.
 static func _let_go_once_ready(node: Node, top: Node, silent: Dictionary, is_replaced: bool) -> void:
-	node.process_mode = Node.PROCESS_MODE_DISABLED
+	var before := {&"process_mode": node.process_mode}
 	if &"visible" in node:
+		before[&"visible"] = node.visible
 		node.visible = false
+	node.process_mode = Node.PROCESS_MODE_DISABLED
 	var parts := [node] + node.find_children("*", "", true, false)
 	for part in parts:
 		for group in part.get_groups():
@@ -470,18 +472,23 @@ static func _let_go_once_ready(node: Node, top: Node, silent: Dictionary, is_rep
 	var playing := parts.filter(func(part): return part is Timer or part is AnimationPlayer)
 	top.ready.connect(func(): playing.filter(is_instance_valid).map(func(part): part.stop()), CONNECT_ONE_SHOT)
 	# In a loaded game, scripts hear once more that a Timer has ended, and ask for him then as well. So he goes last of all.
-	node.ready.connect(func(): top.ready.connect(func(): _free_unheard(instance_from_id(id)), CONNECT_ONE_SHOT), CONNECT_ONE_SHOT)
+	# And some are moved with call_deferred.
+	var go := func(): _free_unless_moved(instance_from_id(id), above, before)
+	node.ready.connect(func(): top.ready.connect(func(): go.call_deferred(), CONNECT_ONE_SHOT), CONNECT_ONE_SHOT)
 
 
-# Whoever counts those that leave the one above them hasn't counted this one.
-static func _free_unheard(node: Node) -> void:
-	var above := node.get_parent() if node else null
-	if above:
-		above.set_block_signals(true)
-	if node:
-		node.free()
-	if above:
-		above.set_block_signals(false)
+# What scripts move in _ready each time, such as a foe's health bar into the level, only seemed to be gone from there. Else, whoever counts
+# those that leave the one above them hasn't counted this one.
+static func _free_unless_moved(node: Node, above: Variant, before: Dictionary) -> void:
+	if not node:
+		return
+	if node.get_parent() != above:
+		for property in before:
+			node.set(property, before[property])
+		return
+	above.set_block_signals(true)
+	node.free()
+	above.set_block_signals(false)
 
 
 # A beaten boss would have an autoload play his music, and nobody would end it. `silent`: script -> the same, but for what it does as
