@@ -441,7 +441,7 @@ func _are_shuffled(above: Node) -> bool:
 	var last := 0
 	for node in above.get_children():
 		var path: String = _there.path_of.get(node, "")
-		if (_there.nodes.has(path) and path.get_base_dir() == _there.path_of.get(above) and not SceneNodes.made_of(node)
+		if (path and _there.nodes.has(path) and path.get_base_dir() == _there.path_of.get(above) and not SceneNodes.made_of(node)
 				and _origins.knows(path)):
 			if _origins.place_of(path) < last:
 				return true
