@@ -9,7 +9,6 @@ extends RefCounted
 const AroundScene := preload("tallowmere_around_scene.gd")
 const Doorway := preload("tallowmere_doorway.gd")
 const KeptByScripts := preload("tallowmere_kept_by_scripts.gd")
-const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const SetGoing := preload("tallowmere_set_going.gd")
 const Visit := preload("tallowmere_visit.gd")
 

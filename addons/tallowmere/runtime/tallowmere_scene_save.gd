@@ -11,6 +11,7 @@
 #   tallowmere_scene_arrival.gd   how a scene comes, and what one that comes back does first
 #   tallowmere_scene_return.gd    makes a scene what its record says
 #   tallowmere_scene_beginning.gd  what the project's scripts decide as it begins
+#   tallowmere_known_better.gd    what they know better than the record of it
 #   tallowmere_set_going.gd       what they set going then
 #   tallowmere_once_more.gd       what of that was over as a game was saved
 #   tallowmere_story.gd           what a game knows beside the running scene: who travels with what, and the scenes left behind

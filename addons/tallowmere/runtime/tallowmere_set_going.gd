@@ -96,7 +96,8 @@ static func let_play_on(made: Node, others: Array, age: float) -> void:
 
 
 # What plays for ever begins from where the scene's file has it: a platform would set out from where the record puts it, farther away
-# each time. Whoever stands on that stays there, and those that meet do so on each visit. But a spawner isn't to make all of its enemies once more.
+# each time. Whoever stands on that stays there, and those that meet do so on each visit. But a spawner isn't to make all of its enemies once
+# more.
 static func _catch_up_endless(scene: Node, tweens: Array, age: float) -> void:
 	var bodies := bodies_in(scene)
 	var late := have_tell_at_once(bodies)
