@@ -946,6 +946,28 @@ TEST_F(ScriptsOfTheirOwnTest, LetNoCropGrowBeyondRipe) {
 	expect("behind a door");
 }
 
+TEST_F(ScriptsOfTheirOwnTest, LetCropsGrowWhileThePlayerIsAway) {
+	Node *game = autoload("Game", compiled("extends Node\nvar day := 1"));
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), hero_design);
+	put("Crop", top)->set_script(compiled(R"(extends Node2D
+@onready var game = $/root/Game
+func _ready():
+	if has_meta("day"): set_meta("stage", get_meta("stage") + game.day - get_meta("day"))
+	set_meta("day", game.day)
+)"));
+	enter(top);
+	in_scene("Crop")->set_meta("stage", 0);
+	for (int day = 2; day < 5; day++) {
+		change(CAVE);
+		game->set("day", day);
+		change(LEVEL);
+		run(0.1);
+		EXPECT_EQ(in_scene("Crop")->get_meta("stage"), Variant(day - 1));
+	}
+	memdelete(game);
+}
+
 TEST_F(ScriptsOfTheirOwnTest, LetTheHeroGoBehindADoorWhereTheirCountdownIsOver) {
 	const std::pair<const char *, const char *> cases[] = {
 			{"$Hero.set_physics_process(false)", "$Hero.set_physics_process(true)"},

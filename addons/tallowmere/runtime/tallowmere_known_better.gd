@@ -88,7 +88,19 @@ func of(path: String, node: Node, fresh: Node, about: Dictionary) -> Dictionary:
 	for look in unseen:
 		if not properties.has(look):
 			SceneBeginning.forget_news(node, look, fresh, about)
+	if not _is_loaded:
+		properties.merge(_metadata_since(node, about.get("properties", {})), true)
 	return better
+
+
+# Scripts had their metadata before _ready. What they have written over them there, such as that a plant has grown since, they know. But with
+# 0, false and the like they mostly begin each time.
+static func _metadata_since(node: Node, then: Dictionary) -> Dictionary:
+	var since := {}
+	for property in then:
+		if property.begins_with("metadata/") and not property.begins_with("metadata/tallowmere") and node.get(property):
+			since[property] = node.get(property)
+	return since
 
 
 # Whether scripts have marked it in place of one beside it, or the other way round: the farmer has his first tool in hand again, and they
