@@ -946,6 +946,33 @@ TEST_F(ScriptsOfTheirOwnTest, LetNoCropGrowBeyondRipe) {
 	expect("behind a door");
 }
 
+// _ready opens it each time, and the hero stands still while it is on the screen.
+TEST_F(ScriptsOfTheirOwnTest, LetTheHeroGoOnceTheirTalkWasRead) {
+	Node *game = autoload("Game", compiled("extends Node\nvar has_wings := false"));
+	Node *top = put("Level"), *hero = put("Hero", top, Vector2(), hero_design);
+	hero->set_script(compiled("extends Node2D\nvar can_move := true\nvar speed := 100.0\nvar can_fly := false\n"));
+	below(below(below(top, "CanvasLayer", "Screen"), "Panel", "Talk"), "Button", "Next");
+	top->set_script(compiled("extends Node2D\nfunc _ready():\n\t$Hero.can_move = false\n\t$Hero.speed = 50.0\n"
+							 "\t$Hero.can_fly = $/root/Game.has_wings\n"
+							 "func next():\n\t$Screen/Talk.hide()\n\t$Hero.can_move = true\n"));
+	enter(top);
+	run(0.1);
+	scene()->call("next");
+	const auto expect = [&](const char *how) {
+		EXPECT_TRUE(in_scene("Hero")->get("can_move")) << how;
+		EXPECT_EQ(in_scene("Hero")->get("speed"), Variant(50.0)) << how << ", in the snow";
+		EXPECT_EQ(in_scene("Hero")->get("can_fly"), game->get("has_wings")) << how;
+	};
+	save();
+	expect_loaded(expect);
+	change(CAVE);
+	game->set("has_wings", true);
+	change(LEVEL);
+	run(0.1);
+	expect("behind a door");
+	memdelete(game);
+}
+
 TEST_F(ScriptsOfTheirOwnTest, LetCropsGrowWhileThePlayerIsAway) {
 	Node *game = autoload("Game", compiled("extends Node\nvar day := 1"));
 	Node *top = put("Level");

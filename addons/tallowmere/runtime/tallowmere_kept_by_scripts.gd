@@ -106,6 +106,15 @@ static func plain_values_outside(scene: Node, with_lists := true) -> Dictionary:
 	return values
 
 
+# Variable -> the number, text or flag in it.
+static func plain_values_of(node: Node) -> Dictionary:
+	var values := {}
+	for property in _variables_of(node.get_script()):
+		if typeof(node.get(property.name)) in PLAIN:
+			values[property.name] = node.get(property.name)
+	return values
+
+
 # The path of each holder and its variable -> the number in it, without its fraction.
 static func numbers_in(scene: Node) -> Dictionary:
 	var numbers := {}

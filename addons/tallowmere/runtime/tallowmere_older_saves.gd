@@ -30,7 +30,7 @@ static func _fill_in(record: Dictionary) -> void:
 	record.merge({"age": 0.0, "age_before": 0.0, "chance": 0, "language": TranslationServer.get_locale(), "sent_away": [],
 			"first_made": {"": 1}, "aside": {}, "kept": {}, "open_menus": [], "loot": [], "travellers": [], "camera_limits": {},
 			"left_behind": [], "beginning": {}, "outside": {}, "focus": "", "came_from": "", "way_out": {},
-			"others": {}, "put_away": [], "shared": {}, "is_played": false, "numbers": {}})
+			"others": {}, "put_away": [], "shared": {}, "is_played": false, "numbers": {}, "players": {}})
 	# As if the player had only just been led there: see MOST_TURNS in tallowmere_way_out.gd.
 	for way_out in _tables_in([record.way_out]).filter(func(about): return about):
 		way_out.merge({"turns": 4, "has_quit": false, "had_players": false, "put_away": []})

@@ -9,6 +9,7 @@ extends RefCounted
 
 const CarryOver := preload("tallowmere_carry_over.gd")
 const Doorway := preload("tallowmere_doorway.gd")
+const KeptByScripts := preload("tallowmere_kept_by_scripts.gd")
 const SceneBeginning := preload("tallowmere_scene_beginning.gd")
 const SceneNodes := preload("tallowmere_scene_nodes.gd")
 const ScenePurpose := preload("tallowmere_scene_purpose.gd")
@@ -53,6 +54,8 @@ static func _follow_up_scripts(scene: Node) -> void:
 	Visit.now.made_by_scripts = SceneNodes.number_what_was_made(scene)
 	for part in CarryOver.parts_of_travellers(scene):
 		Visit.now.parts[part] = true
+	for player in Doorway.players_in(scene):
+		Visit.now.after_ready[str(scene.get_path_to(player))] = KeptByScripts.plain_values_of(player)
 	for node in all.filter(func(each): return each != scene and SceneNodes.made_of(each)):
 		var kind := SceneNodes.made_of(node)
 		Visit.now.first_made[kind] = Visit.now.first_made.get(kind, 0) + 1

@@ -53,6 +53,9 @@ static func expect(scene: Node, record: Dictionary, age: float) -> void:
 			region.bake_finished.connect(region.set_meta.bind(BAKED, true))
 		for path in gone:
 			own.erase(path)
+		for path in record.get("players", {}):
+			if own.has(path):
+				Visit.now.before_ready[path] = KeptByScripts.plain_values_of(own[path])
 		if not age:
 			_hand_looks(own, record.get("nodes", {}))
 		SetGoing.let_timers_rest(own, record.get("nodes", {}), age)

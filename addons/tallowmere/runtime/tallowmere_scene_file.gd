@@ -18,14 +18,15 @@ const ProjectFiles := preload("tallowmere_project_files.gd")
 # where the player was led on to behind the save. `others`: machines outside of the scene that go on behind it, by their
 # paths. `put_away`: the paths of those who were hidden or switched off for the way out, and are there again. `shared`: the
 # global variables that hold nodes of the scene, `is_played` whether a player has walked there, and `numbers` those that scripts knew by
-# themselves. `sent_away` are the paths of those whom scripts had freed as the scene began, and `first_made` the files of what they had made,
+# themselves. `players`: path -> what his script kept in mind as the scene had begun, and then. `sent_away` are the paths of those whom scripts had freed as the scene began, and `first_made` the files of what they had made,
 # and how many of each. `aside`: see tallowmere_scene_origins.gd, and `kept`: tallowmere_kept_by_scripts.gd.
 const SCENE := {"scene": TYPE_STRING, "age": TYPE_FLOAT, "age_before": TYPE_FLOAT, "chance": TYPE_INT, "language": TYPE_STRING,
 		"gone": TYPE_ARRAY, "sent_away": TYPE_ARRAY, "first_made": TYPE_DICTIONARY, "aside": TYPE_DICTIONARY,
 		"kept": TYPE_DICTIONARY, "nodes": TYPE_DICTIONARY, "open_menus": TYPE_ARRAY, "loot": TYPE_ARRAY, "travellers": TYPE_ARRAY,
 		"camera_limits": TYPE_DICTIONARY, "left_behind": TYPE_ARRAY, "beginning": TYPE_DICTIONARY, "outside": TYPE_DICTIONARY,
 		"focus": TYPE_STRING, "came_from": TYPE_STRING, "way_out": TYPE_DICTIONARY, "others": TYPE_DICTIONARY, "put_away": TYPE_ARRAY,
-		"shared": TYPE_DICTIONARY, "is_played": TYPE_BOOL, "numbers": TYPE_DICTIONARY}
+		"shared": TYPE_DICTIONARY, "is_played": TYPE_BOOL, "numbers": TYPE_DICTIONARY,
+		"players": TYPE_DICTIONARY}
 # tallowmere_way_out.gd: the file of the next scene, empty when the program ended there, how often the game may lead there once more,
 # whether the player had quit, whether somebody played in the scene that was saved, and what is different in the record if that was the end.
 const WAY_OUT := {"to": TYPE_STRING, "turns": TYPE_INT, "has_quit": TYPE_BOOL, "had_players": TYPE_BOOL, "nodes": TYPE_DICTIONARY,

@@ -121,8 +121,18 @@ func _note_scene() -> Dictionary:
 			"focus": _focus(), "left_behind": [], "beginning": {}, "came_from": Story.now.came_from, "way_out": {},
 			"is_played": Visit.now.has_been_played(),
 			"numbers": KeptByScripts.numbers_in(_scene) if Visit.now.began_at != INF else {},
+			"players": _kept_in_mind_by_players(),
 			"put_away": _put_away_by(_turning_back, nodes), "others": _others(),
 			"outside": Outside.noted(_scene, _changed_by_others(nodes))}
+
+
+func _kept_in_mind_by_players() -> Dictionary:
+	var kept := {}
+	for path in Visit.now.after_ready:
+		var player := _scene.get_node_or_null(path)
+		if player:
+			kept[path] = [Visit.now.after_ready[path], KeptByScripts.plain_values_of(player)]
+	return kept
 
 
 # The global variables that belong to the scene, as they hold nodes of it: such as the free seats of an inn, also when none is left,

@@ -167,6 +167,7 @@ func _go() -> void:
 		return
 	if not _is_loaded and _record.is_played and Visit.now.began_at != INF:
 		_let_players_go()
+	_record.players.keys().map(_have_in_mind)
 	var machines := _let_go_on()
 	_put_back_what_states_change()
 	_let_act(machines, touches)
@@ -188,6 +189,19 @@ func _let_players_go() -> void:
 	var players := Doorway.deciding_players_in(_scene)
 	if players.all(OwnState.is_waiting):
 		players.filter(_travelling.has).map(OwnState.end_waiting)
+
+
+# And many let him stand by a flag while a talk is on the screen. That was read, and nobody would end it again.
+func _have_in_mind(path: String) -> void:
+	var player := _scene.get_node_or_null(path)
+	var before: Dictionary = Visit.now.before_ready.get(path, {}) if player else {}
+	var then = _record.players[path]
+	if not then is Array or then.size() != 2 or not then.all(func(each): return each is Dictionary):
+		return
+	for variable in before:
+		var now = player.get(variable)
+		if [now] != [before[variable]] and [now] == [then[0].get(variable)] and [before[variable]] == [then[1].get(variable)]:
+			player.set(variable, before[variable])
 
 
 # A pause waits for it. But all that was there as he left is only on the screen.

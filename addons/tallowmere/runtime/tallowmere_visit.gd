@@ -31,6 +31,9 @@ var saved_early: Array[Callable] = []
 var had_players := false
 # Where each player stood as it came, by their ids.
 var first_places := {}
+# What each player's script kept in mind before _ready, and right after it, by his path.
+var before_ready := {}
+var after_ready := {}
 # Where the scene has what a player pulled as he came, and the joints between, by their ids.
 var pulled_from := {}
 # Path of what the project's scripts had made as it began -> its id.
