@@ -818,6 +818,38 @@ static func fill(player, tree):
 	memdelete(game);
 }
 
+// One of them is beaten, and the others still have their own.
+TEST_F(ScriptsOfTheirOwnTest, HearOfEachHurtBoxInAFileOfItsOwn) {
+	const Ref<PackedScene> boxes = file("res://box.tscn", put("Box"));
+	Node *foe = put("Foe");
+	foe->set_script(compiled("extends Node2D\nvar is_hurt := false\nfunc hurt(): is_hurt = true\n"));
+	Node *box = boxes->instantiate();
+	foe->add_child(box);
+	box->connect("hidden", Callable(foe, "hurt"), Object::CONNECT_PERSIST);
+	const Ref<PackedScene> foes = file("res://foe.tscn", foe);
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), hero_design);
+	for (int i = 0; i < 3; i++) {
+		top->add_child(foes->instantiate(), true);
+	}
+	enter(top);
+	in_scene("Foe")->call("free");
+	const auto expect = [&](const char *how) {
+		for (const char *name : {"Foe2", "Foe3"}) {
+			ASSERT_TRUE(in_scene((std::string(name) + "/Box").c_str())) << how;
+			in_scene((std::string(name) + "/Box").c_str())->call("hide");
+			EXPECT_TRUE(in_scene(name)->get("is_hurt")) << name << " " << how;
+		}
+	};
+	save();
+	expect_loaded(expect);
+	in_scene("Foe2/Box")->call("show");
+	in_scene("Foe3/Box")->call("show");
+	change(CAVE);
+	change(LEVEL);
+	expect("behind a door");
+}
+
 // They move them in _ready each time: a foe's bar into the level, and the camera below the hero.
 TEST_F(ScriptsOfTheirOwnTest, FindAgainWhatTheyMove) {
 	Node *foe = put("Foe");

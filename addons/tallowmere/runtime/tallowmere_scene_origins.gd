@@ -82,8 +82,8 @@ func _find_homes(nodes: Dictionary) -> bool:
 # been made.
 func _is_out_of_room(node: Node, gone: Array) -> bool:
 	var own := _nodes_in(_origins[""][0])
-	return node.scene_file_path and not node.has_meta(SceneNodes.MADE_OF) and gone.any(func(home):
-		return own[home].name == node.name and own[home].scene_file_path == node.scene_file_path)
+	return node.scene_file_path and not node.owner and not node.has_meta(SceneNodes.MADE_OF) and gone.any(func(home):
+		return (own[home].name == node.name and own[home].scene_file_path == node.scene_file_path and own[home].owner != own[""]))
 
 
 # Once a script has freed the hero's first gun, the next one may have its name. But the scene's file will bring the first one again.
