@@ -965,7 +965,7 @@ TEST_F(KeptByScriptsTest, ALevelThatWasBroughtLaterHasAsManyWolves) {
 								"\tfor i in 3: $Wolves.add_child(load('res://grey_wolf.tscn').instantiate())\n"));
 	file("res://forest.tscn", forest);
 	Node *top = put("Level");
-	top->set_script(compiled("extends Node2D\nvar cells: Array[Vector2i] = [Vector2i()]\n"
+	top->set_script(compiled("extends Node2D\nvar cells: Array[Vector2i] = []\n"
 							 "func _ready(): add_child(load('res://gerda.tscn').instantiate())\n"
 							 "func go(): add_child(load('res://forest.tscn').instantiate())\n"));
 	enter(top);

@@ -218,15 +218,18 @@ static func places_known_by(node: Node) -> Dictionary:
 
 # Such as the cells of a snake.
 static func _is_of_places(list: Variant) -> bool:
+	if list is PackedVector2Array or list is PackedVector3Array:
+		return not list.is_empty()
 	return (_is_list(list) and not list.is_empty() and _is_plain(list)
 			and (list.keys() if list is Dictionary else list).all(func(each): return typeof(each) in PLACES))
 
 
 # `places`: of the same function, as they were noted.
 static func put_places_back(node: Node, places: Dictionary) -> void:
-	var known := places_known_by(node) if places else {}
-	for variable in known:
-		_hand(node, variable, places.get(variable))
+	for property in _variables_of(node.get_script()) if places else []:
+		var value = places.get(property.name)
+		if not property.usage & PROPERTY_USAGE_STORAGE and (typeof(value) in PLACES or _is_of_places(value)):
+			_hand(node, property.name, value)
 
 
 # Players may have changed a saved game: only what is of the same type gets in.
