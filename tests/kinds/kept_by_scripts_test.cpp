@@ -59,6 +59,11 @@ TEST_F(KeptByScriptsTest, WhatAScriptHasTakenOutOfTheTreeIsntGone) {
 					"func play(): go_to('Cellar')\n"
 					"func is_well(): return (rooms.size() == 2 and rooms.Hall and rooms.Cellar\n"
 					"\t\tand $House.get_child_count() == 1)\n"},
+			{"what was put into a room that was out at first",
+					"@onready var room = $Coin\n"
+					"func _ready(): remove_child(room)\n"
+					"func play():\n\tadd_child(room)\n\troom.add_child(load('res://tower.tscn').instantiate())\n"
+					"func is_well(): return has_node('Coin/Tower') and $Coin.get_child_count() == 1\n"},
 			{"what an autoload keeps",
 					"func _ready():\n\t$/root/Game.battle = $Battle\n"
 					"\tremove_child($Battle)\n"
@@ -952,6 +957,30 @@ func seen(): return " ".join(room.get_children().map(func(each): return str(each
 }
 
 // It counts them as they leave.
+TEST_F(KeptByScriptsTest, ARoomThatIsBroughtEachTimeCountsWhoIsLeft) {
+	Node *room = put("Room"), *foes = put("Foes", room);
+	for (const char *name : {"Rat", "Bat", "Owl"}) {
+		put(name, foes);
+	}
+	room->set_script(compiled("extends Node2D\nvar left := 0\nfunc _ready(): left = $Foes.get_child_count()\n"));
+	file("res://room.tscn", room);
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), hero_design);
+	top->set_script(compiled("extends Node2D\nfunc _ready(): add_child(load('res://room.tscn').instantiate())\n"));
+	enter(top);
+	in_scene("Room/Foes/Bat")->call("free");
+	const auto expect = [&](const char *how) {
+		run(0.1);
+		EXPECT_EQ(in_scene("Room")->get("left"), Variant(2)) << how;
+		EXPECT_EQ(in_scene("Room/Foes")->get_child_count(), 2) << how;
+	};
+	save();
+	expect_loaded(expect);
+	change(CAVE);
+	change(LEVEL);
+	expect("behind a door");
+}
+
 // A main scene brings the next level, and that puts its wolves below one of its parts, while the hero stays.
 TEST_F(KeptByScriptsTest, ALevelThatWasBroughtLaterHasAsManyWolves) {
 	file("res://grey_wolf.tscn", put("Wolf"));

@@ -818,6 +818,30 @@ static func fill(player, tree):
 	memdelete(game);
 }
 
+TEST_F(ScriptsOfTheirOwnTest, GoOnToTheClipThatWaits) {
+	Node *top = put("Level");
+	below(top, "AnimationPlayer", "Clips");
+	top->set_script(compiled(R"(extends Node2D
+func _ready():
+	var clips = AnimationLibrary.new()
+	for clip in ["gate", "bridge"]:
+		clips.add_animation(clip, Animation.new())
+		clips.get_animation(clip).length = 0.3
+	$Clips.add_animation_library("", clips)
+func pull():
+	$Clips.play("gate")
+	$Clips.queue("bridge")
+)"));
+	enter(top);
+	scene()->call("pull");
+	run(0.1);
+	save();
+	expect_loaded([&](const char *how) {
+		run(0.3);
+		EXPECT_EQ(as_text(in_scene("Clips")->get("current_animation")), "bridge") << how;
+	});
+}
+
 // One of them is beaten, and the others still have their own.
 TEST_F(ScriptsOfTheirOwnTest, HearOfEachHurtBoxInAFileOfItsOwn) {
 	const Ref<PackedScene> boxes = file("res://box.tscn", put("Box"));

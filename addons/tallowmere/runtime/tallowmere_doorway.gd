@@ -481,7 +481,7 @@ static func players_in(scene: Node) -> Array:
 # A hero whom no door knows: he has no machine that carries over, and nobody there is in the group "player". Null when there is none.
 static func hero_left_out(scene: Node) -> Node:
 	var players := players_in(scene)
-	if players.any(_is_player):
+	if players.any(func(player): return _is_player(player) or _is_steered(player.get_script())):
 		return null
 	for body in scene.find_children("*", "CharacterBody2D", true, false) + scene.find_children("*", "CharacterBody3D", true, false):
 		if not players.has(body) and body.is_visible_in_tree() and body.can_process() and _is_steered(body.get_script()):

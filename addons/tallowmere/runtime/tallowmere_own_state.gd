@@ -48,7 +48,7 @@ static func note(node: Node, fresh: Node, about: Dictionary, scene: Node) -> voi
 		_note(about, "is_held", _is_held(node))
 		if about.has("is_held") or node.is_playing():
 			about.clip = [node.assigned_animation, node.current_animation_position, _own_speed_of(node),
-					_loops(node, node.assigned_animation)]
+					_loops(node, node.assigned_animation), Array(node.get_queue())]
 		elif node.assigned_animation or fresh.autoplay:
 			about.clip = [node.assigned_animation]
 	elif _is_sound_player(node):
@@ -286,7 +286,7 @@ static func _show_picture(sprite: Node, fresh: Node, picture: Array) -> void:
 			sprite.pause()
 
 
-# `clip`: its name, where it is, how fast, and whether it loops; only the name of the last one when none plays. Null
+# `clip`: its name, where it is, how fast, whether it loops, and which ones wait behind it; only the name of the last one when none plays. Null
 # when none ever has, and in older files for what plays by itself.
 static func _play_clip(player: AnimationPlayer, fresh: Node, clip: Variant) -> void:
 	if clip is Array and clip.size() > 2 and player.has_animation(str(clip[0])) and clip[1] is float and clip[2] is float:
@@ -294,6 +294,9 @@ static func _play_clip(player: AnimationPlayer, fresh: Node, clip: Variant) -> v
 			SCMachineBase.native_helper(&"loop_clip", [player, str(clip[0]), clip[3]])
 		player.play(str(clip[0]), -1, clip[2], clip[2] * player.speed_scale < 0.0)
 		player.seek(clip[1], true, true)
+		for next in clip[4] if clip.size() > 4 and clip[4] is Array else []:
+			if player.has_animation(str(next)):
+				player.queue(str(next))
 	elif clip is Array or not fresh.autoplay:
 		if player.is_playing():
 			player.stop(true)

@@ -403,12 +403,24 @@ static func _found_by(files: Variant) -> Variant:
 	return ProjectFiles.find([files, {}]) if files is String else NotedValues.found(files)
 
 
+# A room that a _ready has brought counts its enemies in its own.
+static func _let_gone_ones_go(room: Node, record: Dictionary) -> void:
+	var path := _name_of(room)
+	if not made_of(room) or record.nodes.get(path, {}).get("made") != made_of(room):
+		return
+	for gone in record.gone:
+		var part: Node = room.get_node_or_null(gone.trim_prefix(path + "/")) if gone.begins_with(path + "/") else null
+		if part and not gone in record.sent_away:
+			_let_go_once_ready(part, room, {}, false)
+
+
 # What is made in a _ready asks for them, too.
 static func _give_metadata_to_what_comes(scene: Node, record: Dictionary) -> void:
 	var tell := func(node: Node) -> void:
 		if not node.owner and scene.is_ancestor_of(node) and not _name_of(node):
 			_number(node, scene)
 			_give_metadata(node, record.nodes.get(_name_of(node), {}))
+			_let_gone_ones_go(node, record)
 			for machine in node.find_children("*", "SCMachine", true, false):
 				var about: Dictionary = record.nodes.get(_name_of(node).path_join(node.get_path_to(machine)), {})
 				if about.has("values"):

@@ -95,6 +95,10 @@ func _rename_successors(nodes: Dictionary) -> bool:
 		while nodes.has(free):
 			free += "~"
 		SceneNodes.keep_name(nodes[path], free)
+		# What was made inside it has noted its path, too.
+		for below in nodes:
+			if below.begins_with(path + "/") and nodes[below].has_meta(SceneNodes.NAMED):
+				SceneNodes.keep_name(nodes[below], free + below.trim_prefix(path))
 		var above: Array = _origins[path.get_base_dir()]
 		_origins[path] = [above[0], above[1].path_join(path.get_file())]
 	return not successors.is_empty()

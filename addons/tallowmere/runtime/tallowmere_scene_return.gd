@@ -220,7 +220,7 @@ func _is_button_of_new_page(path: String) -> bool:
 
 # All nodes that were there then, where they stood, and no others.
 func _have_all_there() -> void:
-	if _is_loaded and Visit.now.began_at != INF:
+	if Visit.now.began_at != INF:
 		_change_places_as_then()
 	if _origins.note_homes(_nodes):
 		_find_nodes()
