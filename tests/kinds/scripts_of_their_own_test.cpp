@@ -818,20 +818,6 @@ static func fill(player, tree):
 	memdelete(game);
 }
 
-// The way from where the scene's file has him may be closed by now.
-TEST_F(ScriptsOfTheirOwnTest, BeginTheSceneAgainWhereThePlayerHadComeIn) {
-	for (const char *visit : {"first", "second"}) {
-		change(CAVE, {{"arrive_at", "Entry"}});
-		const Vector2 entry = place_of("Hero");
-		ASSERT_EQ(entry.x, 30) << visit;
-		in_scene("Hero")->set("position", Vector2(500, 0));
-		tree->reload_current_scene();
-		run(0.1);
-		EXPECT_EQ(place_of("Hero"), entry) << visit;
-		change(VILLAGE);
-	}
-}
-
 TEST_F(ScriptsOfTheirOwnTest, GoOnToTheClipThatWaits) {
 	Node *top = put("Level");
 	below(top, "AnimationPlayer", "Clips");

@@ -107,11 +107,9 @@ static func _is_running_anew(scene: Node) -> bool:
 static func _arrive_by_script(scene: Node) -> void:
 	if _is_running_anew(scene):
 		Story.begin_again()
-		# As with Change Scene, the player begins again where he had come in.
-		arrive(scene, Story.now.spot)
 	else:
 		Story.begin()
-		arrive(scene)
+	arrive(scene)
 
 
 # ---- However it comes ----

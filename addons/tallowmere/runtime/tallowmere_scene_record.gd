@@ -119,7 +119,7 @@ func _note_scene() -> Dictionary:
 			"loot": SceneLoot.noted(_scene),
 			"travellers": SceneTravellers.noted(_scene), "camera_limits": _camera_limits(),
 			"focus": _focus(), "left_behind": [], "beginning": {}, "came_from": Story.now.came_from, "way_out": {},
-			"is_played": Visit.now.has_been_played(),
+			"is_played": Visit.now.was_played or Visit.now.has_been_played(),
 			"numbers": KeptByScripts.numbers_in(_scene) if Visit.now.began_at != INF else {},
 			"players": _kept_in_mind_by_players(),
 			"put_away": _put_away_by(_turning_back, nodes), "others": _others(),

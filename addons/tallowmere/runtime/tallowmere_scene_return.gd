@@ -123,6 +123,7 @@ static func bring_back(machine: Node) -> void:
 func _make(scene: Node, record: Dictionary) -> void:
 	_scene = scene
 	_record = record.duplicate(true)
+	Visit.now.was_played = _record.is_played
 	_find_others()
 	_let_spare_ones_go()
 	SceneNodes.skip_numbers_of_gone(_record)

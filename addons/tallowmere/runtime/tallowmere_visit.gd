@@ -29,6 +29,8 @@ var saved_early: Array[Callable] = []
 
 # Whether there has been a player at any time.
 var had_players := false
+# Whether one has walked here on an earlier visit, or before the game was saved.
+var was_played := false
 # Where each player stood as it came, by their ids.
 var first_places := {}
 # What each player's script kept in mind before _ready, and right after it, by his path.
