@@ -828,6 +828,38 @@ func by_clip():
 	}
 }
 
+// It, too, frees itself at the end of its clip.
+TEST_F(KeptByScriptsTest, ABombThatWasLaidIsStillToExplode) {
+	Node *bomb = Object::cast_to<Node>(ClassDB::instantiate("StaticBody2D"));
+	bomb->set_name("Bomb");
+	below(bomb, "AnimationPlayer", "Player");
+	bomb->set_script(compiled(R"(extends StaticBody2D
+func _ready():
+	var clip = Animation.new()
+	clip.track_set_path(clip.add_track(Animation.TYPE_METHOD), ".")
+	clip.track_insert_key(0, 0.7, {method = "explode", args = []})
+	clip.track_insert_key(0, 0.9, {method = "queue_free", args = []})
+	$Player.add_animation_library("", AnimationLibrary.new())
+	$Player.get_animation_library("").add_animation("fuse", clip)
+	$Player.play("fuse")
+func explode(): get_parent().set_meta("has_exploded", true)
+)"));
+	file("res://bomb.tscn", bomb);
+	Node *top = put("Level");
+	put("Hero", top, Vector2(), hero_design);
+	top->set_script(compiled("extends Node2D\nfunc lay(): add_child(load('res://bomb.tscn').instantiate())\n"));
+	enter(top);
+	scene()->call("lay");
+	run(0.2);
+	const auto expect = [&](const char *how) {
+		EXPECT_TRUE(in_scene("Bomb")) << how;
+		run(1);
+		EXPECT_TRUE(scene()->has_meta("has_exploded")) << how;
+	};
+	save();
+	expect_loaded(expect);
+}
+
 // Each sign puts itself into the hero's list as he comes to it.
 TEST_F(KeptByScriptsTest, WhatAHeroCanUseIsInHisListOnce) {
 	const auto area = [](Node *p_above, const char *p_name, const char *p_script) {

@@ -2089,6 +2089,31 @@ TEST_F(ScriptsOfTheirOwnTest, LeaveTheScreenAsItWasBehindADoor) {
 	expect_later("behind a loaded game");
 }
 
+// An autoload that only hands signals on doesn't know what the player has found.
+TEST_F(ScriptsOfTheirOwnTest, KeepWhatWasFoundInARow) {
+	file("res://thing.tscn", memnew(Label));
+	Node *events = autoload("Events", compiled("extends Node\nsignal found\nvar score := 7\n"));
+	Node *top = put("Level"), *row = below(below(top, "CanvasLayer", "Screen"), "HBoxContainer", "Row");
+	put("Hero", top, Vector2(), hero_design);
+	row->set_script(
+			compiled("extends HBoxContainer\nfunc _ready():\n\t$/root/Events.found.connect(add)\n\tadd('torch')\n"
+					 "func add(what):\n\tvar thing = load('res://thing.tscn').instantiate()\n"
+					 "\tthing.text = what\n\tadd_child(thing)\n"
+					 "func seen(): return get_children().map(func(each): return each.text)\n"));
+	enter(top);
+	events->emit_signal("found", "key");
+	const auto expect = [&](const char *how) {
+		EXPECT_EQ(in_scene("Screen/Row")->call("seen"), Variant(Array::make("torch", "key"))) << how;
+	};
+	save();
+	expect_loaded(expect);
+	change(CAVE);
+	change(LEVEL);
+	run(0.1);
+	expect("behind a door");
+	memdelete(events);
+}
+
 // Their autoload knows more than how all looked as the player left or saved.
 TEST_F(ScriptsOfTheirOwnTest, ShowWhatTheyHearFromOutside) {
 	Node *row = memnew(Label);

@@ -106,13 +106,20 @@ static func plain_values_outside(scene: Node, with_lists := true) -> Dictionary:
 	return values
 
 
-# Variable -> the number, text or flag in it.
+# Variable -> the number, text or flag in it. Not for getters: they may count on what is only there in _ready.
 static func plain_values_of(node: Node) -> Dictionary:
 	var values := {}
 	for property in _variables_of(node.get_script()):
-		if typeof(node.get(property.name)) in PLAIN:
+		if not property.has_getter and typeof(node.get(property.name)) in PLAIN:
 			values[property.name] = node.get(property.name)
 	return values
+
+
+# Whether there are as many things in one of its lists, or it has that number.
+static func knows_as_many(holder: Node, many: int) -> bool:
+	return _variables_of(holder.get_script()).any(func(property):
+		var value = holder.get(property.name)
+		return value.size() == many if _is_list(value) else typeof(value) in [TYPE_INT, TYPE_FLOAT] and value == many)
 
 
 # The path of each holder and its variable -> the number in it, without its fraction.

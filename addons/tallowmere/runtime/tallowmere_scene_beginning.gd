@@ -346,8 +346,8 @@ static func note_rows_filled_from_outside(scene: Node, nodes: Array) -> void:
 	var are_filled := {}
 	for node in nodes:
 		var row: Node = node.get_parent() if not node.owner and SceneNodes.made_of(node) else null
-		if row is Container and not are_filled.has(row):
-			are_filled[row] = is_shown_from_outside(row, scene)
+		if row and not are_filled.has(row):
+			are_filled[row] = is_filled_from_outside(row, scene)
 		if are_filled.get(row):
 			Visit.now.first_made[SceneNodes.made_of(node)] = REMEMBERED
 
@@ -358,25 +358,31 @@ static func rows_filled_from_outside(nodes: Dictionary, record: Dictionary, scen
 	var rows := {}
 	for path in Visit.now.made_by_scripts.keys().filter(func(each): return nodes.has(each)):
 		var above: String = path.get_base_dir()
-		if nodes.get(above) is Container and not rows.has(above):
-			rows[above] = is_shown_from_outside(nodes[above], scene)
+		if nodes.has(above) and not rows.has(above):
+			rows[above] = is_filled_from_outside(nodes[above], scene)
 	return (nodes.keys() + record.nodes.keys()).filter(func(path): return rows.get(path.get_base_dir())) if rows else []
 
 
 # Whether a script that hears from outside of the scene shows it, such as hearts for the health in an autoload: it knows what is so by now.
-static func is_shown_from_outside(node: Node, scene: Node) -> bool:
+# `many`: of a row, how many are in there. Who only hands signals on doesn't know that.
+static func is_shown_from_outside(node: Node, scene: Node, many := -1) -> bool:
 	var above := node
 	while above and above != scene and (above is Control or above is CanvasLayer):
-		if ProjectFiles.is_own_script(above.get_script()) and above.get_incoming_connections().any(_is_told_from_outside.bind(scene)):
+		if ProjectFiles.is_own_script(above.get_script()) and above.get_incoming_connections().any(_is_told_from_outside.bind(scene, many)):
 			return true
 		above = above.get_parent()
 	return false
 
 
-static func _is_told_from_outside(connection: Dictionary, scene: Node) -> bool:
+static func is_filled_from_outside(row: Node, scene: Node) -> bool:
+	return row is Container and is_shown_from_outside(row, scene, row.get_children().filter(func(node):
+		return not node.is_queued_for_deletion()).size())
+
+
+static func _is_told_from_outside(connection: Dictionary, scene: Node, many: int) -> bool:
 	var teller: Object = connection.signal.get_object()
 	return (teller is Node and ProjectFiles.is_own_script(teller.get_script()) and teller != scene
-			and not scene.is_ancestor_of(teller))
+			and not scene.is_ancestor_of(teller) and (many < 0 or KeptByScripts.knows_as_many(teller, many)))
 
 
 # The last animal may have been sold meanwhile. Gives the paths of such.

@@ -618,12 +618,17 @@ static func _frees_at_its_end(player: AnimationPlayer, node: Node) -> bool:
 		return false
 	if not node.visible and _is_awaited(player, &"animation_finished"):
 		return true
+	# A bullet flies since it came, and a bomb is still to explode.
+	if player.current_animation == player.autoplay:
+		return false
 	var clip := player.get_animation(player.current_animation)
-	return range(clip.get_track_count()).any(func(track):
-		return (clip.track_get_type(track) == Animation.TYPE_METHOD
-				and player.get_node(player.root_node).get_node_or_null(clip.track_get_path(track)) == node
-				and range(clip.track_get_key_count(track)).any(func(key):
-					return clip.method_track_get_name(track, key) == &"queue_free")))
+	var to_call := []
+	for track in clip.get_track_count():
+		for key in clip.track_get_key_count(track) if clip.track_get_type(track) == Animation.TYPE_METHOD else 0:
+			if clip.track_get_key_time(track, key) > player.current_animation_position:
+				var called := player.get_node(player.root_node).get_node_or_null(clip.track_get_path(track))
+				to_call.append([called, clip.method_track_get_name(track, key)])
+	return not to_call.is_empty() and to_call.all(func(each): return each[0] == node and each[1] == &"queue_free")
 
 
 # As a battle is, or a talk, that a script has put over the map, and frees once it tells how that has ended. In a loaded game, nobody would

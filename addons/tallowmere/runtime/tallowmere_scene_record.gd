@@ -265,7 +265,7 @@ func _is_successor(path: String) -> bool:
 func _is_filled_anew(path: String) -> bool:
 	var inside: Array = _now[path].get_children().filter(func(node):
 		return not node.owner and not node.is_queued_for_deletion()) if _now[path] is Control else []
-	return ((_now[path] is Container and SceneBeginning.is_shown_from_outside(_now[path], _scene))
+	return (SceneBeginning.is_filled_from_outside(_now[path], _scene)
 			or (inside and not inside.any(func(node): return Visit.now.made_by_scripts.has(_there.path_of.get(node)))))
 
 
