@@ -1002,6 +1002,28 @@ TEST_F(ScriptsOfTheirOwnTest, LetNoCropGrowBeyondRipe) {
 	expect("behind a door");
 }
 
+// Whoever counts in variables of his own begins at 0, and needs again what goes with that.
+TEST_F(ScriptsOfTheirOwnTest, BeginAnewWithAllThatTheyCount) {
+	Node *crop = put("Crop");
+	below(crop, "Timer", "Grow", {{"autostart", true}, {"wait_time", 0.1}});
+	crop->set_script(compiled("extends Node2D\nvar age := 0\nfunc _ready(): $Grow.timeout.connect(grow)\n"
+							  "func grow():\n\tage += 1\n\tif age == 2: $Grow.stop()\n"));
+	file("res://crop.tscn", crop);
+	Node *top = put("Level");
+	top->set_script(compiled("extends Node2D\nvar spots: Array[Vector2] = [Vector2(1, 0), Vector2(2, 0)]\n"
+							 "func _ready(): add_child(load('res://crop.tscn').instantiate())\n"));
+	enter(top);
+	run(0.4);
+	Array(scene()->get("spots")).pop_back();
+	ASSERT_EQ(in_scene("Crop")->get("age"), Variant(2));
+	save();
+	expect_loaded([&](const char *how) {
+		run(0.4);
+		EXPECT_EQ(in_scene("Crop")->get("age"), Variant(2)) << how;
+		EXPECT_EQ(Array(scene()->get("spots")).size(), 2) << how;
+	});
+}
+
 // _ready opens it each time, and the hero stands still while it is on the screen.
 TEST_F(ScriptsOfTheirOwnTest, LetTheHeroGoOnceTheirTalkWasRead) {
 	Node *game = autoload("Game", compiled("extends Node\nvar has_wings := false"));

@@ -231,11 +231,13 @@ static func _is_of_places(list: Variant) -> bool:
 			and (list.keys() if list is Dictionary else list).all(func(each): return typeof(each) in PLACES))
 
 
-# `places`: of the same function, as they were noted.
+# `places`: of the same function, as they were noted. Whoever has taken some out of a list, such as those where enemies come, begins to count
+# them anew, and has all of them again.
 static func put_places_back(node: Node, places: Dictionary) -> void:
 	for property in _variables_of(node.get_script()) if places else []:
 		var value = places.get(property.name)
-		if not property.usage & PROPERTY_USAGE_STORAGE and (typeof(value) in PLACES or _is_of_places(value)):
+		if not property.usage & PROPERTY_USAGE_STORAGE and (typeof(value) in PLACES
+				or (_is_of_places(value) and typeof(node.get(property.name)) == typeof(value) and value.size() >= node.get(property.name).size())):
 			_hand(node, property.name, value)
 
 

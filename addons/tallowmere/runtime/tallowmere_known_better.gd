@@ -78,7 +78,8 @@ func of(path: String, node: Node, fresh: Node, about: Dictionary) -> Dictionary:
 		else:
 			properties.erase(look)
 	# The first item that scripts add is picked by itself.
-	var picks_first: bool = node is OptionButton and fresh.selected < 0 and looks.get(&"selected") == 0
+	var picks_first: bool = (node is OptionButton and fresh.selected < 0 and looks.get(&"selected") == 0
+			and not _numbers_changed.has([about.get("properties", {}).get(&"selected"), 0]))
 	if picks_first:
 		properties.erase(&"selected")
 	for property in CHOICES:
@@ -148,7 +149,9 @@ static func _is_only_moved(control: Control, then: Dictionary, fresh: Node) -> b
 # Whether a look that scripts have given a node counts more than the one that it had `then`. `is_new`: it is another one than at first.
 # In a loaded game, they may only have dealt the cards anew. `is_as_in_file`: they haven't given it any.
 func _counts(node: Node, look: StringName, then: Variant, is_new: bool, is_on_screen: bool, is_as_in_file: bool) -> bool:
-	if not _is_loaded and is_on_screen and look in SHOWN and SceneBeginning.is_shown_from_outside(node, _scene):
+	# But whether a page is open, the player has said.
+	if (not _is_loaded and is_on_screen and look in SHOWN and SceneBeginning.is_shown_from_outside(node, _scene)
+			and not (look == &"visible" and is_as_in_file and not node is BaseButton and SceneBeginning.has_buttons(node))):
 		return true
 	# Scripts switch off what waits: the bullets of a pool, which may fly by now, and a hero until the player presses Start.
 	if (look == &"process_mode" and (is_on_screen or node.process_mode != Node.PROCESS_MODE_DISABLED

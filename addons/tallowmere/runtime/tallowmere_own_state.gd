@@ -163,14 +163,14 @@ static func put_back(node: Node, fresh: Node, about: Dictionary, scene: Node) ->
 		_travel(node, about.get("tree", {}))
 	elif node is Timer:
 		# One that a script has started as the scene came, such as before a race, comes to its end. But a bomb that was put out in time doesn't go
-		# off, enemies that were beaten aren't sent again, and crops that are brought back aren't to grow beyond ripe.
+		# off, enemies that were beaten aren't sent again, and crops that are brought back aren't to grow beyond ripe, if they know how far they are.
 		if about.has("has_sent"):
 			Visit.now.spawners[node.get_instance_id()] = true
 		if about.has("has_rung"):
 			Visit.now.rung[node.get_instance_id()] = true
 		var is_begun: bool = (is_same(scene, Visit.now.coming) and not node.is_stopped() and not about.has("has_sent")
 				and about.has("has_rung")
-				and SceneNodes.came_with(scene, node)
+				and (SceneNodes.came_with(scene, node) or _keeps_nothing(node.get_parent()))
 				and (about.get("time_left") == 0.0 if fresh.autostart else not about.has("time_left")))
 		# Earlier versions didn't note it.
 		if (about.has("time_left") or not fresh.autostart) and not is_begun:
@@ -446,3 +446,9 @@ static func _fields_that_differ(node: SCDataNode, fresh: Node) -> Dictionary:
 
 static func _rows(stacks: Array) -> Array:
 	return stacks.map(func(stack): return [stack.item.key(), stack.how_many])
+
+
+# Whether its script begins anew altogether, with neither metadata nor exports.
+static func _keeps_nothing(node: Node) -> bool:
+	return (node.get_script() and not node.get_meta_list().any(func(mark): return not mark.contains("tallowmere"))
+			and not node.get_script().get_script_property_list().any(func(property): return property.usage & PROPERTY_USAGE_STORAGE))

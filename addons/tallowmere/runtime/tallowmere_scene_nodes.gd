@@ -473,6 +473,7 @@ static func _let_go_once_ready(node: Node, top: Node, silent: Dictionary, is_rep
 		part.set_block_signals(true)
 	var above := node.get_parent()
 	var owner := node.owner
+	before[&"name"] = node.name
 	node.owner = null
 	# The engine tells here, too, that he has left the tree, and a gate that counts the enemies would open too early.
 	above.remove_child(node)
@@ -489,14 +490,19 @@ static func _let_go_once_ready(node: Node, top: Node, silent: Dictionary, is_rep
 	node.ready.connect(func(): top.ready.connect(func(): go.call_deferred(), CONNECT_ONE_SHOT), CONNECT_ONE_SHOT)
 
 
-# What scripts move in _ready each time, such as a foe's health bar into the level, only seemed to be gone from there. Else, whoever counts
-# those that leave the one above them hasn't counted this one.
+# What scripts move or rename in _ready each time, such as a foe's health bar in the level, only seemed to be gone from there. Else, whoever
+# counts those that leave the one above them hasn't counted this one.
 static func _free_unless_moved(node: Node, above: Variant, before: Dictionary) -> void:
 	if not node:
 		return
-	if node.get_parent() != above:
+	if node.get_parent() != above or node.name != before[&"name"]:
+		before.erase(&"name")
 		for property in before:
 			node.set(property, before[property])
+		if node.get_parent() == above:
+			# It counts among the children again.
+			above.remove_child(node)
+			above.add_child(node)
 		return
 	above.set_block_signals(true)
 	node.free()
