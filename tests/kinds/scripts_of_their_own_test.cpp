@@ -822,22 +822,28 @@ TEST_F(ScriptsOfTheirOwnTest, GoOnToTheClipThatWaits) {
 	Node *top = put("Level");
 	below(top, "AnimationPlayer", "Clips");
 	top->set_script(compiled(R"(extends Node2D
+var is_over := false
 func _ready():
 	var clips = AnimationLibrary.new()
 	for clip in ["gate", "bridge"]:
 		clips.add_animation(clip, Animation.new())
-		clips.get_animation(clip).length = 0.3
+		clips.get_animation(clip).length = 1.0
 	$Clips.add_animation_library("", clips)
+	$Clips.play("gate")
+	$Clips.animation_finished.connect(func(_clip): is_over = true)
 func pull():
 	$Clips.play("gate")
 	$Clips.queue("bridge")
 )"));
 	enter(top);
+	run(0.3);
+	save();
+	expect_loaded([&](const char *how) { EXPECT_FALSE(scene()->get("is_over")) << how << ", as the intro goes on"; });
 	scene()->call("pull");
 	run(0.1);
 	save();
 	expect_loaded([&](const char *how) {
-		run(0.3);
+		run(1.2);
 		EXPECT_EQ(as_text(in_scene("Clips")->get("current_animation")), "bridge") << how;
 	});
 }

@@ -24,7 +24,7 @@ var _age: float
 var _left_out: Array
 # What is ending just now, by the path of its node or the number of the tween.
 var _ending: Variant
-# Tweens and Timers that have ended. As keys.
+# Tweens, clips and Timers that were told of. As keys.
 var _ended := {}
 # The tweens from before the scene began.
 var _others: Array
@@ -88,9 +88,11 @@ func _end_all() -> bool:
 	for tween in tweens:
 		_ended[tween] = true
 		_end(_ended.size(), _play_tween.bind(tween), tween.kill)
-	var clips := _in_scene("AnimationPlayer").filter(func(player):
-		return player.is_playing() and player.get_animation(player.current_animation).loop_mode == Animation.LOOP_NONE)
+	# One may play another clip next.
+	var clips := _in_scene("AnimationPlayer").filter(func(player): return (player.is_playing() and not _ended.has([player, player.current_animation])
+			and player.get_animation(player.current_animation).loop_mode == Animation.LOOP_NONE))
 	for player in clips.filter(is_instance_valid):
+		_ended[[player, player.current_animation]] = true
 		_end(_scene.get_path_to(player), player.advance.bind(_age), player.stop.bind(true))
 	_put_players_where_saved()
 	# One that repeats counts down once more: it may have sent enemies, or paid coins.
