@@ -99,7 +99,7 @@ func of(path: String, node: Node, fresh: Node, about: Dictionary) -> Dictionary:
 static func _metadata_since(node: Node, then: Dictionary) -> Dictionary:
 	var since := {}
 	for property in then:
-		if property.begins_with("metadata/") and not property.begins_with("metadata/tallowmere") and node.get(property):
+		if SceneNodes.is_metadata_of_scripts(property) and node.get(property):
 			since[property] = node.get(property)
 	return since
 
@@ -149,7 +149,7 @@ static func _is_only_moved(control: Control, then: Dictionary, fresh: Node) -> b
 # Whether a look that scripts have given a node counts more than the one that it had `then`. `is_new`: it is another one than at first.
 # In a loaded game, they may only have dealt the cards anew. `is_as_in_file`: they haven't given it any.
 func _counts(node: Node, look: StringName, then: Variant, is_new: bool, is_on_screen: bool, is_as_in_file: bool) -> bool:
-	# But whether a page is open, the player has said.
+	# Scripts outside of the scene know what they show there. But whether a page is open, the player has said.
 	if (not _is_loaded and is_on_screen and look in SHOWN and SceneBeginning.is_shown_from_outside(node, _scene)
 			and not (look == &"visible" and is_as_in_file and not node is BaseButton and SceneBeginning.has_buttons(node))):
 		return true
@@ -237,7 +237,7 @@ func _numbers_kept_by_scripts() -> Array:
 	for path in _record.nodes:
 		var properties: Dictionary = _record.nodes.get(path, {}).get("properties", {})
 		for property in properties:
-			if property.begins_with("metadata/") and not property.begins_with("metadata/tallowmere"):
+			if SceneNodes.is_metadata_of_scripts(property):
 				_add_number(properties[property], numbers)
 		var machine := _node_at(path) as SCMachine
 		var values: Dictionary = _record.nodes.get(path, {}).get("values", {}) if machine else {}

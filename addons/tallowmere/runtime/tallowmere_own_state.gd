@@ -237,6 +237,12 @@ static func _is_sound_player(node: Node) -> bool:
 	return node is AudioStreamPlayer or node is AudioStreamPlayer2D or node is AudioStreamPlayer3D
 
 
+# Whether its script begins anew altogether, with neither metadata nor exports.
+static func _keeps_nothing(node: Node) -> bool:
+	return (node.get_script() and not node.get_meta_list().any(func(mark): return not mark.contains("tallowmere"))
+			and not node.get_script().get_script_property_list().any(func(property): return property.usage & PROPERTY_USAGE_STORAGE))
+
+
 # ---- Pictures and clips ----
 
 static func _is_held(player: Node) -> bool:
@@ -446,9 +452,3 @@ static func _fields_that_differ(node: SCDataNode, fresh: Node) -> Dictionary:
 
 static func _rows(stacks: Array) -> Array:
 	return stacks.map(func(stack): return [stack.item.key(), stack.how_many])
-
-
-# Whether its script begins anew altogether, with neither metadata nor exports.
-static func _keeps_nothing(node: Node) -> bool:
-	return (node.get_script() and not node.get_meta_list().any(func(mark): return not mark.contains("tallowmere"))
-			and not node.get_script().get_script_property_list().any(func(property): return property.usage & PROPERTY_USAGE_STORAGE))

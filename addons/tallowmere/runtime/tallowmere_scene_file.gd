@@ -17,9 +17,9 @@ const ProjectFiles := preload("tallowmere_project_files.gd")
 # `focus` is the path of the control that had it, and `came_from` the file of the scene that was left for this one. `way_out`:
 # where the player was led on to behind the save. `others`: machines outside of the scene that go on behind it, by their
 # paths. `put_away`: the paths of those who were hidden or switched off for the way out, and are there again. `shared`: the
-# global variables that hold nodes of the scene, `is_played` whether a player has walked there, and `numbers` those that scripts knew by
-# themselves. `players`: path -> what his script kept in mind as the scene had begun, and then. `sent_away` are the paths of those whom scripts had freed as the scene began, and `first_made` the files of what they had made,
-# and how many of each. `aside`: see tallowmere_scene_origins.gd, and `kept`: tallowmere_kept_by_scripts.gd.
+# global variables that hold nodes of the scene, `is_played` whether a player has walked there, and `numbers` those that scripts
+# knew by themselves. `players`: path -> what his script kept in mind as the scene had begun, and then. `sent_away` are the
+# paths of those whom scripts had freed as the scene began, and `first_made` the files of what they had made, and how many of each. `aside`: see tallowmere_scene_origins.gd, and `kept`: tallowmere_kept_by_scripts.gd.
 const SCENE := {"scene": TYPE_STRING, "age": TYPE_FLOAT, "age_before": TYPE_FLOAT, "chance": TYPE_INT, "language": TYPE_STRING,
 		"gone": TYPE_ARRAY, "sent_away": TYPE_ARRAY, "first_made": TYPE_DICTIONARY, "aside": TYPE_DICTIONARY,
 		"kept": TYPE_DICTIONARY, "nodes": TYPE_DICTIONARY, "open_menus": TYPE_ARRAY, "loot": TYPE_ARRAY, "travellers": TYPE_ARRAY,

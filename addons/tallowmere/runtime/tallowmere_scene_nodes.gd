@@ -386,12 +386,17 @@ static func _hand_values(machine: SCMachine, values: Dictionary, top: Node) -> v
 	machine.handed_values = machine.handed_values.merged(NotedValues.all_found(values), true)
 
 
+# The module keeps notes of its own beside those of scripts.
+static func is_metadata_of_scripts(property: String) -> bool:
+	return property.begins_with("metadata/") and not property.begins_with("metadata/tallowmere")
+
+
 # Scripts ask in _ready what they have noted there, such as that the countdown is over. But a list that they have just given a hero is one
 # that an autoload knows as well, so no copy takes its place.
 static func _give_metadata(node: Node, about: Dictionary) -> void:
 	var files: Dictionary = about.get("files", {})
 	for property in about.get("properties", {}).keys() + files.keys():
-		if property.begins_with("metadata/") and not property.begins_with("metadata/tallowmere"):
+		if is_metadata_of_scripts(property):
 			var given = node.get(property)
 			var then = _found_by(files[property]) if files.has(property) else about.properties[property]
 			if typeof(given) != typeof(then) or given != then:

@@ -13,7 +13,7 @@ const STEP := 0.05
 
 
 # Those that stood, though they start by themselves. If one runs after _ready, a script has started it, as for a new day. In a loaded game,
-# those that run only once have yet to end what they ended then: see `catch_up`.
+# those that run only once have yet to end what they ended then: see tallowmere_once_more.gd.
 static func let_timers_rest(own: Dictionary, notes: Dictionary, age: float) -> void:
 	for path in own:
 		if own[path] is Timer and notes.get(path, {}).get("time_left") == 0.0 and not (age and own[path].one_shot):
